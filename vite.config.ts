@@ -8,7 +8,7 @@ import type { Plugin } from 'vite'
 import { defineConfig } from 'vitest/config'
 import { programIcons } from './scripts/programIcons.ts'
 
-const hub = `http://localhost:${process.env.HUB_PORT ?? 16161}`
+const hubUrl = `http://localhost:${process.env.HUB_PORT ?? 16161}`
 
 /** The files of the model that finds people in a picture, for the image editor. */
 const peopleModel = [
@@ -67,11 +67,14 @@ export default defineConfig({
   },
   server: {
     proxy: {
-      '/api': hub,
-      '/pictures': hub,
-      '/webhooks': hub,
-      '/users': { target: hub, bypass: (request) => (isPage(request) ? request.url : undefined) },
-      '/socket.io': { target: hub, ws: true },
+      '/api': hubUrl,
+      '/pictures': hubUrl,
+      '/webhooks': hubUrl,
+      '/users': {
+        target: hubUrl,
+        bypass: (request) => (isPage(request) ? request.url : undefined),
+      },
+      '/socket.io': { target: hubUrl, ws: true },
     },
   },
   test: {
@@ -137,7 +140,8 @@ function compileEarly(): Plugin {
  * name when they are needed, so the files can't be bundled.
  */
 function copyPackageFiles(files: ReadonlyMap<string, string>): Plugin {
-  const read = (file: string) => readFileSync(new URL(`node_modules/${file}`, import.meta.url))
+  const readPackageFile = (file: string) =>
+    readFileSync(new URL(`node_modules/${file}`, import.meta.url))
   return {
     name: 'files-as-they-are',
     configureServer({ middlewares }) {
@@ -147,12 +151,12 @@ function copyPackageFiles(files: ReadonlyMap<string, string>): Plugin {
         if (!file) return next()
         const type = name.endsWith('.js') ? 'text/javascript' : 'application/octet-stream'
         response.setHeader('Content-Type', name.endsWith('.wasm') ? 'application/wasm' : type)
-        response.end(read(file))
+        response.end(readPackageFile(file))
       })
     },
     generateBundle() {
       for (const [fileName, file] of files) {
-        this.emitFile({ type: 'asset', fileName, source: read(file) })
+        this.emitFile({ type: 'asset', fileName, source: readPackageFile(file) })
       }
     },
   }

@@ -7,14 +7,14 @@ import { loudness, speechSounds, toWav } from './media/sound'
 
 const THINK_MS = 900
 /**
- * There is no speech recognition: `WAKE_FRAMES` frames in a row that are louder than `LOUD` count
- * as the wake word.
+ * There is no speech recognition: `WAKE_FRAMES` frames in a row that are louder than `MIN_LOUDNESS`
+ * count as the wake word.
  */
-const LOUD = 0.05
+const MIN_LOUDNESS = 0.05
 const WAKE_FRAMES = 3
 const LISTEN_MS = 2500
-const REST_MS = 20_000
-const SPOKEN_KEPT = 20
+const WAKE_PAUSE_MS = 20_000
+const MAX_SPOKEN_REPLIES = 20
 
 interface Conversation {
   id: string
@@ -33,7 +33,7 @@ const sampleRequests = [
   'Close the blinds in the living room',
 ]
 
-const firstConfig: AgentConfig = {
+const defaultConfig: AgentConfig = {
   geminiApiKey: '',
   language: 'en',
   voiceEnabled: true,
@@ -47,21 +47,32 @@ const firstConfig: AgentConfig = {
 export function agent(hub: Hub) {
   const { api, files, home } = hub
   const conversations: Conversation[] = []
-  const spoken = new Map<string, Buffer>()
+  const spokenReplies = new Map<string, Buffer>()
   let requestCount = 0
 
   function conversationOf({ data }: HubSocket): Conversation {
     const userId = data.user?.id ?? data.panelId ?? ''
-    const known = conversations.find((conversation) => conversation.userId === userId)
-    if (known) return known
-    const created = { id: randomUUID(), userId, createdAt: new Date().toISOString(), messages: [] }
-    conversations.push(created)
-    return created
+    const existingConversation = conversations.find(
+      (conversation) => conversation.userId === userId,
+    )
+    if (existingConversation) return existingConversation
+    const newConversation = {
+      id: randomUUID(),
+      userId,
+      createdAt: new Date().toISOString(),
+      messages: [],
+    }
+    conversations.push(newConversation)
+    return newConversation
   }
 
-  const note = (socket: HubSocket, role: AgentMessage['role'], said: Partial<AgentMessage>) => {
+  const addMessage = (
+    socket: HubSocket,
+    role: AgentMessage['role'],
+    messageFields: Partial<AgentMessage>,
+  ) => {
     const timestamp = new Date().toISOString()
-    const message = { id: randomUUID(), role, content: '', timestamp, ...said }
+    const message = { id: randomUUID(), role, content: '', timestamp, ...messageFields }
     conversationOf(socket).messages.push(message)
     return message
   }
@@ -72,26 +83,27 @@ export function agent(hub: Hub) {
    */
   function speak(socket: HubSocket, text: string) {
     const id = randomUUID()
-    spoken.set(id, toWav(speechSounds(text)))
-    if (spoken.size > SPOKEN_KEPT) spoken.delete(spoken.keys().next().value!)
+    spokenReplies.set(id, toWav(speechSounds(text)))
+    if (spokenReplies.size > MAX_SPOKEN_REPLIES)
+      spokenReplies.delete(spokenReplies.keys().next().value!)
     socket.emit('agent:tts', { url: `/api/agent/speech/${id}` })
   }
 
-  function answer(socket: HubSocket, text: string, aloud: boolean, done = () => {}) {
+  function reply(socket: HubSocket, text: string, isSpoken: boolean, onDone = () => {}) {
     socket.emit('agent:typing', { isTyping: true })
     hub.after(THINK_MS, () => {
-      const message = note(socket, 'assistant', replyTo(home, text))
+      const message = addMessage(socket, 'assistant', replyTo(home, text))
       socket.emit('agent:response', { message })
-      if (aloud) speak(socket, message.content)
-      done()
+      if (isSpoken) speak(socket, message.content)
+      onDone()
     })
   }
 
   /** Shows what the user said as a message in the chat, and replies to it. */
-  function answerSpeech(socket: HubSocket, done?: () => void) {
+  function answerSpeech(socket: HubSocket, onDone?: () => void) {
     const content = sampleRequests[requestCount++ % sampleRequests.length]!
-    socket.emit('agent:response', { message: note(socket, 'user', { content }) })
-    answer(socket, content, true, done)
+    socket.emit('agent:response', { message: addMessage(socket, 'user', { content }) })
+    reply(socket, content, true, onDone)
   }
 
   hub.onSocket<{ message?: unknown } | null>('agent:message', (payload, socket) => {
@@ -100,8 +112,8 @@ export function agent(hub: Hub) {
       socket.emit('agent:error', { error: 'There was nothing to answer' })
       return
     }
-    note(socket, 'user', { content: text })
-    answer(socket, text, true)
+    addMessage(socket, 'user', { content: text })
+    reply(socket, text, true)
   })
 
   hub.onSocket('agent:voice', (_, socket) => answerSpeech(socket))
@@ -117,14 +129,14 @@ export function agent(hub: Hub) {
     else socket.emit('agent:error', { error: 'I couldn’t hear anything' })
   })
 
-  const listening = new WeakMap<HubSocket, { loudFrames: number; restUntil: number }>()
+  const wakeWordStates = new WeakMap<HubSocket, { loudFrames: number; restUntil: number }>()
   hub.onSocket<Buffer>('agent:wakeword:audio', (frame, socket) => {
-    const state = listening.get(socket) ?? { loudFrames: 0, restUntil: 0 }
-    listening.set(socket, state)
+    const state = wakeWordStates.get(socket) ?? { loudFrames: 0, restUntil: 0 }
+    wakeWordStates.set(socket, state)
     if (Date.now() < state.restUntil) return
-    state.loudFrames = loudness(frame) > LOUD ? state.loudFrames + 1 : 0
+    state.loudFrames = loudness(frame) > MIN_LOUDNESS ? state.loudFrames + 1 : 0
     if (state.loudFrames < WAKE_FRAMES) return
-    state.restUntil = Date.now() + REST_MS
+    state.restUntil = Date.now() + WAKE_PAUSE_MS
     state.loudFrames = 0
     socket.emit('agent:wakeword:detected', {})
     hub.after(LISTEN_MS, () => {
@@ -134,19 +146,19 @@ export function agent(hub: Hub) {
   })
 
   files.get('/agent/speech/:id', (call) => {
-    const file = spoken.get(call.req.param('id'))
+    const file = spokenReplies.get(call.req.param('id'))
     if (!file) throw new HubError(404, 'This answer is no longer kept')
     return call.body(new Uint8Array(file), 200, { 'Content-Type': 'audio/wav' })
   })
-  let config = firstConfig
+  let config = defaultConfig
   api.get('/agent/config', (call) => call.json(config))
   api.post('/agent/config', async (call) => {
     allow(call, 'resident', 'installer')
     const body = await bodyOf(call)
     const changes: Record<string, unknown> = {}
-    for (const [name, known] of Object.entries(firstConfig)) {
+    for (const [name, defaultValue] of Object.entries(defaultConfig)) {
       if (!(name in body)) continue
-      if (typeof body[name] !== typeof known) throw new HubError(400, `${name} is not valid`)
+      if (typeof body[name] !== typeof defaultValue) throw new HubError(400, `${name} is not valid`)
       changes[name] = body[name]
     }
     config = { ...config, ...changes }
@@ -155,8 +167,10 @@ export function agent(hub: Hub) {
 
   api.delete('/agent/conversations', (call) => {
     const userId = call.get('user')?.id
-    const others = conversations.filter((conversation) => conversation.userId !== userId)
-    conversations.splice(0, Infinity, ...others)
+    const otherConversations = conversations.filter(
+      (conversation) => conversation.userId !== userId,
+    )
+    conversations.splice(0, Infinity, ...otherConversations)
     return call.json({ success: true })
   })
   api.get('/agent/conversations', (call) =>

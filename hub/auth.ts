@@ -17,7 +17,9 @@ export function auth({ api, publicApi, home }: Hub) {
   /** Finds an account by its user name or e-mail address. */
   const accountOf = (name: string) =>
     home.users.find(({ email, username }) =>
-      [email, username].some((own) => own.toLowerCase() === name.trim().toLowerCase()),
+      [email, username].some(
+        (identifier) => identifier.toLowerCase() === name.trim().toLowerCase(),
+      ),
     )
 
   publicApi.post('/auth/login', async (call) => {
@@ -27,7 +29,7 @@ export function auth({ api, publicApi, home }: Hub) {
       throw new HubError(401, 'Invalid email or password')
     }
     account.lastLogin = new Date().toISOString()
-    return call.json(signedIn(account))
+    return call.json(createSession(account))
   })
 
   publicApi.post('/auth/register', async (call) => {
@@ -49,7 +51,7 @@ export function auth({ api, publicApi, home }: Hub) {
       role: 'resident',
     }
     home.users.push(account)
-    return call.json(signedIn(account), 201)
+    return call.json(createSession(account), 201)
   })
 
   publicApi.post('/auth/refresh', async (call) => {
@@ -61,7 +63,7 @@ export function auth({ api, publicApi, home }: Hub) {
   api.get('/auth/me', (call) => call.json(call.get('user')))
 }
 
-const signedIn = (account: Account) => ({
+const createSession = (account: Account) => ({
   accessToken: issueToken('access', account.id),
   refreshToken: issueToken('refresh', account.id, 90 * 24 * 3600),
   user: publicUser(account),

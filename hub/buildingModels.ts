@@ -14,7 +14,7 @@ interface Model {
   file: () => Promise<string | ArrayBuffer> | string
 }
 
-type Own = Viewpoint & { dashboardId: string }
+type StoredViewpoint = Viewpoint & { dashboardId: string }
 
 /** The 3D building models of dashboards, and the viewpoints that users saved in them. */
 export function buildingModels({ api, files, home }: Hub) {
@@ -22,7 +22,10 @@ export function buildingModels({ api, files, home }: Hub) {
   const models: Model[] = [
     { id: 'house', dashboardId: BUILDING, name: 'Linden House', file: houseModel },
   ]
-  let viewpoints: Own[] = buildingViews().map((view) => ({ ...view, dashboardId: BUILDING }))
+  let viewpoints: StoredViewpoint[] = buildingViews().map((view) => ({
+    ...view,
+    dashboardId: BUILDING,
+  }))
 
   const dashboardOf = (id: string) => find(home.dashboards, id, 'Dashboard').id
   const toResponse = ({ file: _, ...model }: Model) => ({

@@ -6,25 +6,25 @@ import { allow, bodyOf, find, HubError, textOf } from './http'
 import type { Hub, HubSocket } from './hub'
 
 const layoutTypes = ['grid', 'column', 'floorplan', 'bim']
-const editors: UserRole[] = ['resident', 'installer']
-const now = () => new Date().toISOString()
+const editorRoles: UserRole[] = ['resident', 'installer']
+const isoNow = () => new Date().toISOString()
 
 type Check = (value: unknown) => boolean
 const isNumber: Check = (value) => Number.isFinite(value)
 const isText: Check = (value) => typeof value === 'string' && value.trim() !== ''
 const isObject: Check = (value) =>
   typeof value === 'object' && value !== null && !Array.isArray(value)
-const orNone =
+const orNull =
   (check: Check): Check =>
   (value) =>
     value === null || check(value)
 
 const boardFields = {
   name: isText,
-  icon: orNone(isText),
+  icon: orNull(isText),
   layoutType: (value: unknown) => layoutTypes.includes(String(value)),
   layoutConfig: isObject,
-  cameraBackgroundId: orNone(isText),
+  cameraBackgroundId: orNull(isText),
   backgroundStreamType: (value: unknown) => ['snapshot', 'live'].includes(String(value)),
   sortOrder: isNumber,
 }
@@ -42,8 +42,8 @@ const widgetFields = {
  */
 function changesOf(body: Record<string, unknown>, fields: Record<string, Check>) {
   const changes = Object.entries(body).filter(([name]) => Object.hasOwn(fields, name))
-  const wrong = changes.find(([name, value]) => !fields[name]!(value))
-  if (wrong) throw new HubError(400, `${wrong[0]} is not valid`)
+  const invalidField = changes.find(([name, value]) => !fields[name]!(value))
+  if (invalidField) throw new HubError(400, `${invalidField[0]} is not valid`)
   return Object.fromEntries(changes)
 }
 
@@ -55,29 +55,29 @@ export function dashboards({ api, home, onSocket, onConnect }: Hub) {
   const list = home.dashboards
   const boardOf = (id: string) => find(list, id, 'Dashboard')
 
-  const summary = ({ widgets: _, ...board }: Board) => board
+  const withoutWidgets = ({ widgets: _, ...board }: Board) => board
 
-  api.get('/dashboards', (call) => call.json(list.map(summary)))
+  api.get('/dashboards', (call) => call.json(list.map(withoutWidgets)))
   api.get('/dashboards/templates', (call) => call.json(templates()))
 
   api.post('/dashboards', async (call) => {
-    allow(call, ...editors)
+    allow(call, ...editorRoles)
     const body = await bodyOf(call)
     const name = textOf(body, 'name')
     const layoutType = textOf(body, 'layoutType')
     const board = { icon: null, layoutConfig: {}, ...changesOf(body, boardFields) }
-    return call.json(created({ ...board, name, layoutType, widgets: [] }), 201)
+    return call.json(addBoard({ ...board, name, layoutType, widgets: [] }), 201)
   })
 
   api.post('/dashboards/from-template/:id', async (call) => {
-    allow(call, ...editors)
+    allow(call, ...editorRoles)
     const { id: templateId, ...template } = find(templates(), call.req.param('id'), 'Template')
     const { name } = await bodyOf(call)
     const copy = { ...template, templateId, isTemplate: false }
-    return call.json(created({ ...copy, name: String(name || template.name) }), 201)
+    return call.json(addBoard({ ...copy, name: String(name || template.name) }), 201)
   })
 
-  function created(draft: Partial<Board> & Pick<Board, 'widgets'>): Board {
+  function addBoard(draft: Partial<Board> & Pick<Board, 'widgets'>): Board {
     const id = randomUUID()
     const board: Board = {
       isDefault: false,
@@ -85,8 +85,8 @@ export function dashboards({ api, home, onSocket, onConnect }: Hub) {
       sortOrder: list.length + 1,
       ...draft,
       id,
-      createdAt: now(),
-      updatedAt: now(),
+      createdAt: isoNow(),
+      updatedAt: isoNow(),
       widgets: draft.widgets.map((widget) => ({ ...widget, id: randomUUID(), dashboardId: id })),
     }
     list.push(board)
@@ -100,14 +100,14 @@ export function dashboards({ api, home, onSocket, onConnect }: Hub) {
   }
 
   api.put('/dashboards/widgets/:id', async (call) => {
-    allow(call, ...editors)
+    allow(call, ...editorRoles)
     const { widget } = widgetOf(call.req.param('id'))
     const changes = changesOf(await bodyOf(call), widgetFields)
-    return call.json(Object.assign(widget, changes, { updatedAt: now() }))
+    return call.json(Object.assign(widget, changes, { updatedAt: isoNow() }))
   })
 
   api.delete('/dashboards/widgets/:id', (call) => {
-    allow(call, ...editors)
+    allow(call, ...editorRoles)
     const { board, widget } = widgetOf(call.req.param('id'))
     board.widgets = board.widgets.filter((item) => item !== widget)
     return call.json({ success: true })
@@ -116,23 +116,23 @@ export function dashboards({ api, home, onSocket, onConnect }: Hub) {
   api.get('/dashboards/:id', (call) => call.json(boardOf(call.req.param('id'))))
 
   api.put('/dashboards/:id', async (call) => {
-    allow(call, ...editors)
+    allow(call, ...editorRoles)
     const board = boardOf(call.req.param('id'))
     const changes = changesOf(await bodyOf(call), boardFields)
-    Object.assign(board, changes, { updatedAt: now() })
+    Object.assign(board, changes, { updatedAt: isoNow() })
     if ('sortOrder' in changes) list.sort((one, other) => one.sortOrder - other.sortOrder)
-    return call.json(summary(board))
+    return call.json(withoutWidgets(board))
   })
 
   api.delete('/dashboards/:id', (call) => {
-    allow(call, ...editors)
+    allow(call, ...editorRoles)
     const board = boardOf(call.req.param('id'))
     list.splice(list.indexOf(board), 1)
     return call.json({ success: true })
   })
 
   api.post('/dashboards/:id/widgets', async (call) => {
-    allow(call, ...editors)
+    allow(call, ...editorRoles)
     const board = boardOf(call.req.param('id'))
     const body = await bodyOf(call)
     const widget: Sent<DashboardWidgetRecord> = {
@@ -145,8 +145,8 @@ export function dashboards({ api, home, onSocket, onConnect }: Hub) {
       colSpan: Number(body.col_span) || 1,
       rowSpan: Number(body.row_span) || 1,
       sortOrder: board.widgets.length,
-      createdAt: now(),
-      updatedAt: now(),
+      createdAt: isoNow(),
+      updatedAt: isoNow(),
     }
     board.widgets.push(widget)
     return call.json(widget, 201)
@@ -155,33 +155,33 @@ export function dashboards({ api, home, onSocket, onConnect }: Hub) {
   interface Payload {
     dashboardId?: string
   }
-  const openRooms = (socket: HubSocket) =>
+  const dashboardRooms = (socket: HubSocket) =>
     [...socket.rooms].filter((room) => room.startsWith('dashboard:'))
   /**
    * Adds the signed-in user to an event. The client's own claim isn't used, so that it can't
    * pretend to be another user.
    */
-  const signed = (payload: object, { data: { user } }: HubSocket) => ({
+  const withSender = (payload: object, { data: { user } }: HubSocket) => ({
     ...payload,
     id: user?.id,
     username: user?.name,
   })
 
-  function leave(socket: HubSocket) {
-    for (const room of openRooms(socket)) {
-      socket.to(room).emit('dashboard:user:left', signed({}, socket))
+  function leaveDashboards(socket: HubSocket) {
+    for (const room of dashboardRooms(socket)) {
+      socket.to(room).emit('dashboard:user:left', withSender({}, socket))
       void socket.leave(room)
     }
   }
 
   onSocket<Payload>('dashboard:join', (payload, socket) => {
     if (!payload?.dashboardId) return
-    leave(socket)
+    leaveDashboards(socket)
     const room = `dashboard:${payload.dashboardId}`
     void socket.join(room)
-    socket.to(room).emit('dashboard:user:joined', signed(payload, socket))
+    socket.to(room).emit('dashboard:user:joined', withSender(payload, socket))
   })
-  onConnect((socket) => socket.on('disconnecting', () => leave(socket)))
+  onConnect((socket) => socket.on('disconnecting', () => leaveDashboards(socket)))
 
   for (const event of [
     'widget:editing:start',
@@ -193,10 +193,10 @@ export function dashboards({ api, home, onSocket, onConnect }: Hub) {
   ]) {
     onSocket<Payload>(`dashboard:${event}`, (payload, socket) => {
       const role = socket.data.user?.role
-      if (!role || !['admin', ...editors].includes(role)) return
+      if (!role || !['admin', ...editorRoles].includes(role)) return
       const room = `dashboard:${payload?.dashboardId}`
       if (socket.rooms.has(room)) {
-        socket.to(room).emit(`dashboard:${event}`, signed(payload, socket))
+        socket.to(room).emit(`dashboard:${event}`, withSender(payload, socket))
       }
     })
   }

@@ -2,7 +2,7 @@ import { randomUUID } from 'node:crypto'
 import type { Settings } from '@/devices/editor/deviceClasses'
 import { isRecord } from '@/core/parseRecords'
 import { setLink } from './home/buses/links'
-import { freshValues, resolve, type ClassPlan } from './home/deviceClasses'
+import { freshValues, describeClass, type ClassPlan } from './home/deviceClasses'
 import type { SentDevice } from './home/home'
 import { device as deviceWith } from './home/valueBuilders'
 import type { Hub } from './hub'
@@ -11,7 +11,7 @@ import { allow, bodyOf, find, HubError, textOf } from './http'
 /** The device classes, and the creation of devices from them. */
 export function deviceClasses({ api, home, emit }: Hub) {
   function planOf(classId: string): ClassPlan {
-    const plan = home.deviceClasses.find(({ about }) => about.classId === classId)
+    const plan = home.deviceClasses.find(({ deviceClass }) => deviceClass.classId === classId)
     if (!plan) throw new HubError(404, 'Device class not found')
     return plan
   }
@@ -20,18 +20,20 @@ export function deviceClasses({ api, home, emit }: Hub) {
     const { integration, category } = call.req.query()
     return call.json(
       home.deviceClasses
-        .map(({ about }) => about)
+        .map(({ deviceClass }) => deviceClass)
         .filter((item) => !integration || item.integrationTypes.includes(integration))
         .filter((item) => !category || item.category === category),
     )
   })
 
   api.get('/device-classes/:id', (call) =>
-    call.json(resolve(planOf(call.req.param('id')), settingsIn(call.req.query('settings')))),
+    call.json(
+      describeClass(planOf(call.req.param('id')), parseSettings(call.req.query('settings'))),
+    ),
   )
 
   api.post('/device-classes/:id/validate-settings', async (call) => {
-    const errors = errorsIn(planOf(call.req.param('id')), await bodyOf(call))
+    const errors = settingErrors(planOf(call.req.param('id')), await bodyOf(call))
     return call.json({ valid: errors.length === 0, errors })
   })
 
@@ -40,17 +42,17 @@ export function deviceClasses({ api, home, emit }: Hub) {
     const body = await bodyOf(call)
     const plan = planOf(textOf(body, 'classId'))
     const settings = { ...plan.defaults, ...(isRecord(body.settings) ? body.settings : {}) }
-    const [error] = errorsIn(plan, settings)
+    const [error] = settingErrors(plan, settings)
     if (error) throw new HubError(400, error)
     const roomId = body.roomId ? find(home.rooms, String(body.roomId), 'Room').id : null
     const integration = find(home.integrations, textOf(body, 'integrationId'), 'Integration')
     const now = new Date().toISOString()
     const text = (name: string) => (typeof body[name] === 'string' ? body[name] : null)
-    const device = deviceWith(plan.about.classId, randomUUID(), textOf(body, 'deviceName'), {
+    const device = deviceWith(plan.deviceClass.classId, randomUUID(), textOf(body, 'deviceName'), {
       integrationId: integration.id,
       roomId,
       settings,
-      icon: text('icon') ?? plan.about.icon,
+      icon: text('icon') ?? plan.deviceClass.icon,
       shortName: text('shortName'),
       speechFullName: text('speechFullName'),
       speechShortName: text('speechShortName'),
@@ -61,7 +63,7 @@ export function deviceClasses({ api, home, emit }: Hub) {
     })
     device.values = freshValues(device, plan)
     for (const datapoint of Array.isArray(body.datapoints) ? body.datapoints : []) {
-      link(device, datapoint as Datapoint)
+      linkValue(device, datapoint as Datapoint)
     }
     home.devices.push(device)
     emit('device:created', device)
@@ -72,8 +74,8 @@ export function deviceClasses({ api, home, emit }: Hub) {
     allow(call, 'installer')
     const device = find(home.devices, call.req.param('id'), 'Device')
     const plan = planOf(device.deviceType ?? '')
-    const custom = device.values.filter(({ source }) => source === 'user')
-    device.values = [...freshValues(device, plan), ...custom]
+    const userValues = device.values.filter(({ source }) => source === 'user')
+    device.values = [...freshValues(device, plan), ...userValues]
     emit('device:updated', device)
     return call.json({ values: device.values })
   })
@@ -86,7 +88,7 @@ interface Datapoint {
 }
 
 /** Links a value of a new device to a KNX group address or to a property of a Matter node. */
-function link(device: SentDevice, { property_key, propertyId, config }: Datapoint) {
+function linkValue(device: SentDevice, { property_key, propertyId, config }: Datapoint) {
   const value = device.values.find(({ valueKey }) => valueKey === property_key)
   if (!value) throw new HubError(400, `There is no value "${property_key}"`)
   setLink(value, config.role === 'control' ? 'control' : 'status', {
@@ -96,7 +98,7 @@ function link(device: SentDevice, { property_key, propertyId, config }: Datapoin
   })
 }
 
-function settingsIn(text: string | undefined): Settings {
+function parseSettings(text: string | undefined): Settings {
   try {
     const settings: unknown = JSON.parse(text ?? '{}')
     if (isRecord(settings)) return settings
@@ -106,14 +108,14 @@ function settingsIn(text: string | undefined): Settings {
   throw new HubError(400, 'settings must be a JSON object')
 }
 
-function errorsIn({ settings, defaults }: ClassPlan, wish: Settings): string[] {
+function settingErrors({ settings, defaults }: ClassPlan, newSettings: Settings): string[] {
   return settings.flatMap(({ settingKey, label, options }) => {
-    const value = wish[settingKey] ?? null
+    const value = newSettings[settingKey] ?? null
     if (value === null) return []
     if (options) {
       return options.some((option) => option.value === value) ? [] : [`${label} has no such choice`]
     }
-    const kind = typeof (defaults[settingKey] ?? {})
-    return typeof value === kind ? [] : [`${label} must be a ${kind}`]
+    const expectedType = typeof (defaults[settingKey] ?? {})
+    return typeof value === expectedType ? [] : [`${label} must be a ${expectedType}`]
   })
 }

@@ -6,58 +6,62 @@ import { allow, find, HubError, uploadedPicture, type RequestContext } from './h
  * The pictures that users upload for a device: one of the device itself, and some for its states.
  */
 export function devicePictures({ api, files, home, emit }: Hub) {
-  const sent = new Map<string, File>()
+  const uploadedPictures = new Map<string, File>()
   let count = 0
 
-  async function keep(call: RequestContext): Promise<string> {
+  async function storePicture(call: RequestContext): Promise<string> {
     const id = String(++count)
-    sent.set(id, await uploadedPicture(call))
+    uploadedPictures.set(id, await uploadedPicture(call))
     return `/api/pictures/sent/${id}`
   }
 
-  function configured(call: RequestContext): SentDevice {
+  function deviceOf(call: RequestContext): SentDevice {
     allow(call, 'installer')
     return find(home.devices, call.req.param('id') ?? '', 'Device')
   }
 
   type Pictures = Pick<SentDevice, 'thumbnailUrl' | 'statusThumbnailUrls'>
-  function change(device: SentDevice, changes: Partial<Pictures>) {
+  function updateDevice(device: SentDevice, changes: Partial<Pictures>) {
     Object.assign(device, changes, { updatedAt: new Date().toISOString() })
     emit('device:updated', { id: device.id, ...changes })
     return changes
   }
 
   api.post('/devices/:id/thumbnail', async (call) => {
-    const device = configured(call)
-    return call.json(change(device, { thumbnailUrl: await keep(call) }))
+    const device = deviceOf(call)
+    return call.json(updateDevice(device, { thumbnailUrl: await storePicture(call) }))
   })
   api.delete('/devices/:id/thumbnail', (call) =>
-    call.json(change(configured(call), { thumbnailUrl: null })),
+    call.json(updateDevice(deviceOf(call), { thumbnailUrl: null })),
   )
 
   // A deleted picture leaves an empty entry in the list, and the next upload takes its place.
   api.post('/devices/:id/status-thumbnail', async (call) => {
-    const device = configured(call)
-    const url = await keep(call)
+    const device = deviceOf(call)
+    const url = await storePicture(call)
     const urls = device.statusThumbnailUrls ?? []
-    const free = urls.indexOf('')
+    const freeIndex = urls.indexOf('')
     return call.json(
-      change(device, { statusThumbnailUrls: free < 0 ? [...urls, url] : urls.with(free, url) }),
+      updateDevice(device, {
+        statusThumbnailUrls: freeIndex < 0 ? [...urls, url] : urls.with(freeIndex, url),
+      }),
     )
   })
   api.delete('/devices/:id/status-thumbnail/:index', (call) => {
-    const device = configured(call)
+    const device = deviceOf(call)
     const urls = device.statusThumbnailUrls ?? []
     const index = Number(call.req.param('index'))
     if (!urls[index]) throw new HubError(404, 'There is no such picture')
-    const left = urls.with(index, '')
+    const remainingUrls = urls.with(index, '')
     return call.json(
-      change(device, { statusThumbnailUrls: left.slice(0, left.findLastIndex(Boolean) + 1) }),
+      updateDevice(device, {
+        statusThumbnailUrls: remainingUrls.slice(0, remainingUrls.findLastIndex(Boolean) + 1),
+      }),
     )
   })
 
   files.get('/pictures/sent/:id', async (call) => {
-    const picture = sent.get(call.req.param('id'))
+    const picture = uploadedPictures.get(call.req.param('id'))
     if (!picture) throw new HubError(404, 'There is no picture')
     return call.body(await picture.arrayBuffer(), 200, {
       'Content-Type': picture.type,

@@ -1,10 +1,10 @@
 import { withoutLinks } from './home/buses/links'
-import { fitValues } from './home/deviceClasses'
+import { updateOptionalValues } from './home/deviceClasses'
 import type { Home, SentValue } from './home/home'
 import type { Hub } from './hub'
 import { allow, bodyOf, find, HubError, textOf } from './http'
 
-const editable = new Set([
+const editableFields = new Set([
   'deviceName',
   'shortName',
   'speechFullName',
@@ -29,14 +29,16 @@ export function devices({ api, home, emit, onSocket }: Hub) {
       home.devices.map((device) => {
         if (!fields) return { ...device, values: device.values.map(withoutLinks) }
         const room = home.rooms.find(({ id }) => id === device.roomId)
-        const chosen = Object.entries({ ...device, room }).filter(([name]) => fields.includes(name))
-        return Object.fromEntries(chosen)
+        const selectedFields = Object.entries({ ...device, room }).filter(([name]) =>
+          fields.includes(name),
+        )
+        return Object.fromEntries(selectedFields)
       }),
     )
   })
 
   api.get('/devices/for-scenes', (call) => {
-    const readOnlyToo = call.req.query('includeReadOnly') === 'true'
+    const includeReadOnly = call.req.query('includeReadOnly') === 'true'
     return call.json(
       home.devices
         .map(({ values, id, ...device }) => ({
@@ -47,9 +49,9 @@ export function devices({ api, home, emit, onSocket }: Hub) {
           roomId: device.roomId,
           icon: device.icon,
           enabled: device.enabled,
-          properties: values.filter((value) => readOnlyToo || value.modeSettable !== false),
+          properties: values.filter((value) => includeReadOnly || value.modeSettable !== false),
         }))
-        .filter(({ properties }) => readOnlyToo || properties.length),
+        .filter(({ properties }) => includeReadOnly || properties.length),
     )
   })
 
@@ -77,11 +79,13 @@ export function devices({ api, home, emit, onSocket }: Hub) {
     const body = await bodyOf(call)
     if ('deviceName' in body) textOf(body, 'deviceName')
     if (body.roomId) find(home.rooms, String(body.roomId), 'Room')
-    const changes = Object.entries(body).filter(([field]) => editable.has(field))
-    const before = device.settings ?? {}
+    const changes = Object.entries(body).filter(([field]) => editableFields.has(field))
+    const previousSettings = device.settings ?? {}
     Object.assign(device, Object.fromEntries(changes), { updatedAt: new Date().toISOString() })
-    const plan = home.deviceClasses.find(({ about }) => about.classId === device.deviceType)
-    if (plan && body.settings) fitValues(device, plan, before)
+    const plan = home.deviceClasses.find(
+      ({ deviceClass }) => deviceClass.classId === device.deviceType,
+    )
+    if (plan && body.settings) updateOptionalValues(device, plan, previousSettings)
     emit('device:updated', device)
     return call.json(device)
   })
@@ -94,11 +98,13 @@ export function devices({ api, home, emit, onSocket }: Hub) {
     return call.json({ success: true })
   })
 
-  onSocket<{ type?: string; id?: string }>('subscribe', (wish, socket) => {
-    if (wish?.type === 'device' && wish.id) void socket.join(`device:${wish.id}`)
+  onSocket<{ type?: string; id?: string }>('subscribe', (subscription, socket) => {
+    if (subscription?.type === 'device' && subscription.id)
+      void socket.join(`device:${subscription.id}`)
   })
-  onSocket<{ type?: string; id?: string }>('unsubscribe', (wish, socket) => {
-    if (wish?.type === 'device' && wish.id) void socket.leave(`device:${wish.id}`)
+  onSocket<{ type?: string; id?: string }>('unsubscribe', (subscription, socket) => {
+    if (subscription?.type === 'device' && subscription.id)
+      void socket.leave(`device:${subscription.id}`)
   })
 }
 
@@ -123,7 +129,7 @@ export function devicesOf({ devices, rooms, integrations, buses }: Home, integra
  * Returns the value in the type that the device expects, or refuses it with an error that names the
  * problem.
  */
-export function parseDeviceValue(value: SentValue, wish: unknown): unknown {
+export function parseDeviceValue(value: SentValue, newValue: unknown): unknown {
   const {
     name,
     valueKey,
@@ -137,16 +143,16 @@ export function parseDeviceValue(value: SentValue, wish: unknown): unknown {
   }
   must(value.modeSettable !== false, 'can only be read')
   if (enum_options) {
-    const option = enum_options.find((item) => String(item.value) === String(wish))
+    const option = enum_options.find((item) => String(item.value) === String(newValue))
     must(!!option, `must be one of ${enum_options.map(({ label }) => label).join(', ')}`)
     return option?.value
   }
-  must(wish !== null && typeof wish === valueType, `must be a ${valueType}`)
+  must(newValue !== null && typeof newValue === valueType, `must be a ${valueType}`)
   if (valueType === 'number') {
-    const fits = Number(wish) >= min_value && Number(wish) <= max_value
-    must(fits, `must lie between ${min_value} and ${max_value}`)
+    const isInRange = Number(newValue) >= min_value && Number(newValue) <= max_value
+    must(isInRange, `must lie between ${min_value} and ${max_value}`)
   }
   if (valueKey === 'color')
-    must(/^#[\da-f]{6}$/i.test(String(wish)), 'must be a colour like #ffaa00')
-  return wish
+    must(/^#[\da-f]{6}$/i.test(String(newValue)), 'must be a colour like #ffaa00')
+  return newValue
 }

@@ -100,10 +100,10 @@ export class Faults {
   }
 
   take(method: string, path: string): Fault[] {
-    const due = this.list.filter((fault) => matches(fault.call, method, path))
-    due.forEach((fault) => fault.times--)
+    const matchingFaults = this.list.filter((fault) => matches(fault.call, method, path))
+    matchingFaults.forEach((fault) => fault.times--)
     this.list = this.list.filter((fault) => fault.times > 0)
-    return due
+    return matchingFaults
   }
 
   clear() {
@@ -117,6 +117,8 @@ export class Faults {
 
 function matches(call: string, method: string, path: string): boolean {
   const [wantedMethod, wantedPath = ''] = call.split(' ')
-  const plain = path.replace(/^\/api/, '')
-  return wantedMethod === method && (plain === wantedPath || plain.split('?')[0] === wantedPath)
+  const plainPath = path.replace(/^\/api/, '')
+  return (
+    wantedMethod === method && (plainPath === wantedPath || plainPath.split('?')[0] === wantedPath)
+  )
 }

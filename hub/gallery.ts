@@ -9,21 +9,21 @@ import { sendFile } from './media/sendFile'
 import { pictureSize } from './pictureSize'
 
 const UPLOAD_BYTES = 200 * 1024 ** 2
-const FILES_A_REQUEST = 5
+const MAX_FILES = 5
 
 /** Photos, videos and albums. Other users see only what the owner shares. */
 export function gallery({ api, files, home }: Hub) {
   const { photos } = home
   const albums = albumsOfHome(photos)
-  const film = filmOf(photos[3]?.item.createdAt ?? new Date().toISOString())
+  const film = sampleFilm(photos[3]?.item.createdAt ?? new Date().toISOString())
   photos.splice(4, 0, film)
 
   const userId = (call: RequestContext) => call.get('user')?.id ?? ''
-  const mustOwn = (call: RequestContext, { userId: owner }: { userId: string }) => {
+  const requireOwner = (call: RequestContext, { userId: owner }: { userId: string }) => {
     if (owner !== userId(call)) throw new HubError(403, 'This belongs to somebody else')
   }
-  const visible = (call: RequestContext, one: { userId: string; shared: boolean }) =>
-    one.shared || one.userId === userId(call)
+  const isVisible = (call: RequestContext, entry: { userId: string; shared: boolean }) =>
+    entry.shared || entry.userId === userId(call)
 
   const photoOf = (id: string): Photo => {
     const photo = photos.find(({ item }) => item.id === id)
@@ -32,13 +32,13 @@ export function gallery({ api, files, home }: Hub) {
   }
   function ownPhoto(call: RequestContext): Photo {
     const photo = photoOf(call.req.param('id') ?? '')
-    mustOwn(call, photo.item)
+    requireOwner(call, photo.item)
     return photo
   }
   const albumOf = (call: RequestContext) => find(albums, call.req.param('id') ?? '', 'Album')
   function ownAlbum(call: RequestContext): Album {
     const album = albumOf(call)
-    mustOwn(call, album)
+    requireOwner(call, album)
     return album
   }
 
@@ -60,27 +60,29 @@ export function gallery({ api, files, home }: Hub) {
   api.get('/gallery', (call) => {
     const { albumId, mediaType, page = '1', limit = '100' } = call.req.query()
     const album = albumId ? find(albums, albumId, 'Album') : undefined
-    if (album && !visible(call, album)) throw new HubError(403, 'This album is not shared')
-    const found = (album ? album.itemIds.map(photoOf) : photos)
-      .filter(({ item }) => album || visible(call, item))
+    if (album && !isVisible(call, album)) throw new HubError(403, 'This album is not shared')
+    const matchingPhotos = (album ? album.itemIds.map(photoOf) : photos)
+      .filter(({ item }) => album || isVisible(call, item))
       // Wall panels request the media type `image` where other clients request `photo`.
       .filter(({ item }) => !mediaType || item.mediaType === mediaType.replace('image', 'photo'))
-    const [size, at] = [Math.max(1, Number(limit) || 100), Math.max(1, Number(page) || 1)]
+    const [size, pageNumber] = [Math.max(1, Number(limit) || 100), Math.max(1, Number(page) || 1)]
     return call.json({
-      items: found.slice((at - 1) * size, at * size).map((photo) => toResponse(call, photo)),
-      page: at,
-      pages: Math.ceil(found.length / size),
+      items: matchingPhotos
+        .slice((pageNumber - 1) * size, pageNumber * size)
+        .map((photo) => toResponse(call, photo)),
+      page: pageNumber,
+      pages: Math.ceil(matchingPhotos.length / size),
     })
   })
 
   api.post('/gallery/upload', async (call) => {
     const { media } = await call.req.parseBody({ all: true })
-    const sent = [media].flat().filter((file): file is File => file instanceof File)
-    if (sent.length === 0) throw new HubError(400, 'media is required')
-    if (sent.length > FILES_A_REQUEST) throw new HubError(413, 'Too many files at once')
-    sent.forEach(mustBeMedia)
-    const taken = await Promise.all(
-      sent.map(async (file): Promise<Photo> => {
+    const uploads = [media].flat().filter((file): file is File => file instanceof File)
+    if (uploads.length === 0) throw new HubError(400, 'media is required')
+    if (uploads.length > MAX_FILES) throw new HubError(413, 'Too many files at once')
+    uploads.forEach(mustBeMedia)
+    const newPhotos = await Promise.all(
+      uploads.map(async (file): Promise<Photo> => {
         const now = new Date().toISOString()
         return {
           file,
@@ -93,17 +95,17 @@ export function gallery({ api, files, home }: Hub) {
             takenAt: null,
             createdAt: now,
             duration: null,
-            ...(await factsOf(file)),
+            ...(await fileInfoOf(file)),
           },
         }
       }),
     )
-    photos.unshift(...taken)
-    return call.json({ items: taken.map((photo) => toResponse(call, photo)) }, 201)
+    photos.unshift(...newPhotos)
+    return call.json({ items: newPhotos.map((photo) => toResponse(call, photo)) }, 201)
   })
 
   api.get('/gallery/albums', (call) =>
-    call.json(albums.filter((album) => visible(call, album)).map(albumToResponse)),
+    call.json(albums.filter((album) => isVisible(call, album)).map(albumToResponse)),
   )
   api.post('/gallery/albums', async (call) => {
     const album = { id: randomUUID(), userId: userId(call), itemIds: [], ...(await formOf(call)) }
@@ -121,9 +123,10 @@ export function gallery({ api, files, home }: Hub) {
     const album = ownAlbum(call)
     const { itemIds } = await bodyOf(call)
     if (!Array.isArray(itemIds)) throw new HubError(400, 'itemIds must be a list')
-    const added = itemIds.map((id) => photoOf(String(id)).item)
-    if (!added.every((item) => visible(call, item))) throw new HubError(404, 'Photo not found')
-    album.itemIds = [...new Set([...album.itemIds, ...added.map(({ id }) => id)])]
+    const addedItems = itemIds.map((id) => photoOf(String(id)).item)
+    if (!addedItems.every((item) => isVisible(call, item)))
+      throw new HubError(404, 'Photo not found')
+    album.itemIds = [...new Set([...album.itemIds, ...addedItems.map(({ id }) => id)])]
     return call.json({ success: true })
   })
   api.delete('/gallery/albums/:id/items/:itemId', (call) => {
@@ -147,7 +150,7 @@ export function gallery({ api, files, home }: Hub) {
     if (!(media instanceof File)) throw new HubError(400, 'media is required')
     mustBeMedia(media)
     photo.file = media
-    Object.assign(photo.item, await factsOf(media))
+    Object.assign(photo.item, await fileInfoOf(media))
     return call.json(toResponse(call, photo))
   })
   api.delete('/gallery/:id', (call) => {
@@ -161,9 +164,9 @@ export function gallery({ api, files, home }: Hub) {
 
   files.get('/gallery/:id/:size{file|thumbnail}', async (call) => {
     const photo = photoOf(call.req.param('id'))
-    const isSmall = call.req.param('size') === 'thumbnail'
-    if (photo === film && !isSmall) return sendFile(call, filmFile(), 'video/webm')
-    const [body, type] = await pictureOf(photo, isSmall)
+    const isThumbnail = call.req.param('size') === 'thumbnail'
+    if (photo === film && !isThumbnail) return sendFile(call, filmFile(), 'video/webm')
+    const [body, type] = await pictureOf(photo, isThumbnail)
     // An edited picture keeps its address, so browsers must check each time whether their copy is
     // still valid.
     const tag = `"${createHash('sha1').update(body).digest('base64url')}"`
@@ -178,14 +181,14 @@ export function gallery({ api, files, home }: Hub) {
 
   let filmBytes: Buffer | undefined
   const filmFile = () => (filmBytes ??= toWebm('garden-camera', 2))
-  async function pictureOf(photo: Photo, isSmall: boolean): Promise<[Buffer, string]> {
+  async function pictureOf(photo: Photo, isThumbnail: boolean): Promise<[Buffer, string]> {
     if (photo === film) return [drawSnapshot('garden-camera', false), 'image/png']
     if (photo.file) return [Buffer.from(await photo.file.arrayBuffer()), photo.file.type]
-    return renderPhoto(photo, isSmall)
+    return renderPhoto(photo, isThumbnail)
   }
 }
 
-function filmOf(at: string): Photo {
+function sampleFilm(at: string): Photo {
   return {
     item: {
       id: 'hedgehog',
@@ -209,7 +212,7 @@ function mustBeMedia({ type, size, name }: File) {
   if (size > UPLOAD_BYTES) throw new HubError(413, `${name} is too large`)
 }
 
-async function factsOf(file: File) {
+async function fileInfoOf(file: File) {
   const size = pictureSize(Buffer.from(await file.arrayBuffer()))
   return {
     mediaType: file.type.startsWith('video/') ? ('video' as const) : ('photo' as const),

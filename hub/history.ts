@@ -7,7 +7,7 @@ const DAY = 24 * 3_600_000
  * The client's clock can be slightly wrong. So a time range that ends less than a minute ago is
  * treated as ending now, with the current value.
  */
-const ABOUT_NOW = 60_000
+const NOW_TOLERANCE_MS = 60_000
 
 export function history({ api, home }: Hub) {
   api.get('/values/:valueId/history', (call) => {
@@ -25,6 +25,8 @@ export function history({ api, home }: Hub) {
     const end = Math.min(now, time('end', now))
     const start = Math.max(now - 365 * DAY, time('start', end - DAY))
     const changes = home.changes.get(value.id) ?? []
-    return call.json(historyOf(value, changes, start, end, now - end < ABOUT_NOW ? end : now))
+    return call.json(
+      historyOf(value, changes, start, end, now - end < NOW_TOLERANCE_MS ? end : now),
+    )
   })
 }

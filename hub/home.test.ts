@@ -31,25 +31,25 @@ async function signIn(email: string, at = hub) {
 
 test('only this computer can connect, and only pages of this computer can read responses', async () => {
   expect(hub.hub.io.httpServer.address()).toMatchObject({ address: '127.0.0.1' })
-  const readers = ['http://localhost:5173', 'capacitor://localhost', 'https://localhost.example']
-  const answers = readers.map((Origin) => fetch(`${hub.url}/api/info`, { headers: { Origin } }))
-  const allowed = (await Promise.all(answers)).map(({ headers }) =>
+  const origins = ['http://localhost:5173', 'capacitor://localhost', 'https://localhost.example']
+  const answers = origins.map((Origin) => fetch(`${hub.url}/api/info`, { headers: { Origin } }))
+  const allowedOrigins = (await Promise.all(answers)).map(({ headers }) =>
     headers.get('Access-Control-Allow-Origin'),
   )
-  expect(allowed).toEqual([...readers.slice(0, 2), null])
+  expect(allowedOrigins).toEqual([...origins.slice(0, 2), null])
 })
 
 /** Opens a Socket.IO connection and returns a list that collects the events it receives. */
 async function listen(token: string, deviceId?: string) {
   const socket = io(hub.url, { auth: { token }, transports: ['websocket'] })
   sockets.push(socket)
-  const heard: string[] = []
+  const receivedEvents: string[] = []
   socket.onAny((event: string, { deviceId: id, valueKey, value }) =>
-    heard.push(`${event} ${id}.${valueKey}=${value}`),
+    receivedEvents.push(`${event} ${id}.${valueKey}=${value}`),
   )
   await new Promise<void>((resolve) => socket.on('connect', resolve))
   if (deviceId) socket.emit('subscribe', { type: 'device', id: deviceId })
-  return heard
+  return receivedEvents
 }
 
 const control = (deviceId: string, key: string) => `/devices/${deviceId}/values/${key}/control`
@@ -57,8 +57,8 @@ const control = (deviceId: string, key: string) => `/devices/${deviceId}/values/
 test('a changed value is sent to all clients, and once more to those who subscribed to the device', async () => {
   const call = await signIn('jonas')
   const { accessToken } = await call('GET', '/users/me')
-  const everyone = await listen(accessToken)
-  const visitor = await listen(accessToken, 'worktop')
+  const allEvents = await listen(accessToken)
+  const deviceEvents = await listen(accessToken, 'worktop')
   const { rooms } = hub.hub.io.sockets.adapter
   await vi.waitFor(() => expect(rooms.has('device:worktop')).toBe(true))
 
@@ -66,10 +66,10 @@ test('a changed value is sent to all clients, and once more to those who subscri
   expect((await call('POST', control('worktop', 'on_off'), { value: false })).status).toBe(200)
   hub.hub.emit('mark', { deviceId: 'held', valueKey: 'until', value: 'now' })
   release()
-  const heard = ['mark held.until=now', 'device_value_changed worktop.on_off=false']
+  const expectedEvents = ['mark held.until=now', 'device_value_changed worktop.on_off=false']
   await vi.waitFor(() => {
-    expect(everyone).toEqual(heard)
-    expect(visitor).toEqual([...heard, 'value_changed worktop.on_off=false'])
+    expect(allEvents).toEqual(expectedEvents)
+    expect(deviceEvents).toEqual([...expectedEvents, 'value_changed worktop.on_off=false'])
   })
 })
 
@@ -88,8 +88,8 @@ test('a command with a value that the device does not support is refused', async
     ['living-ceiling', 'nothing', true, 404, 'Value not found'],
   ]
   for (const [device, key, value, status, error] of cases) {
-    const answer = await call('POST', control(device, key), { value })
-    expect([key, value, answer.status, answer.data.error]).toEqual([key, value, status, error])
+    const response = await call('POST', control(device, key), { value })
+    expect([key, value, response.status, response.data.error]).toEqual([key, value, status, error])
   }
   const hood = hub.home.devices.find(({ id }) => id === 'cooker-hood')
   expect(hood?.values[0]?.currentValue).toBe(2)
@@ -103,9 +103,9 @@ test('a cover moves slowly and stays where it is after a stop command', async ()
   expect(position()).toBeGreaterThan(50)
   await expect.poll(position).toBeLessThan(100)
   await call('POST', control('roof-window', 'stop'), { value: true })
-  const stopped = position()
+  const stoppedPosition = position()
   await new Promise((resolve) => setTimeout(resolve, 900))
-  expect(position()).toBe(stopped)
+  expect(position()).toBe(stoppedPosition)
 })
 
 test('guests cannot change rooms, devices, scenes and alarms, but administrators can', async () => {
@@ -121,8 +121,8 @@ test('guests cannot change rooms, devices, scenes and alarms, but administrators
   ] as const) {
     expect((await guest(method, path, {})).status).toBe(403)
   }
-  const heard: unknown[] = []
-  hub.hub.emit = (event, payload) => heard.push([event, payload])
+  const emittedEvents: unknown[] = []
+  hub.hub.emit = (event, payload) => emittedEvents.push([event, payload])
   const room = (await admin('POST', '/rooms', { roomName: 'Wine Cellar' })).data
   expect(room).toMatchObject({ roomName: 'Wine Cellar', id: expect.any(String) })
   expect((await admin('POST', '/rooms', { roomName: ' ' })).status).toBe(400)
@@ -136,16 +136,18 @@ test('only installers and administrators get the keys and passwords of an integr
   for (const name of ['anna', 'tomaz', 'ana-maria', 'jonas', 'milena']) {
     const call = await signIn(name)
     const { data, accessToken } = await call('GET', '/integrations')
-    const told = [data.find(({ id }: { id: string }) => id === 'zwave').config]
-    configs.set(name, told)
+    const receivedConfigs = [data.find(({ id }: { id: string }) => id === 'zwave').config]
+    configs.set(name, receivedConfigs)
     const socket = io(hub.url, { auth: { token: accessToken }, transports: ['websocket'] })
     sockets.push(socket)
-    socket.on('integration:updated', ({ config }) => told.push(config))
+    socket.on('integration:updated', ({ config }) => receivedConfigs.push(config))
     await new Promise<void>((resolve) => socket.on('connect', resolve))
   }
   const anna = await signIn('anna')
   await anna('PUT', '/integrations/zwave', { integrationName: 'Radio' })
-  await expect.poll(() => [...configs.values()].every((told) => told.length === 2)).toBe(true)
+  await expect
+    .poll(() => [...configs.values()].every((receivedConfigs) => receivedConfigs.length === 2))
+    .toBe(true)
   const { config } = hub.home.integrations.find(({ id }) => id === 'zwave')!
   expect(Object.fromEntries(configs)).toEqual({
     anna: [config, config],
@@ -183,17 +185,17 @@ test('a history of any length is sorted by time and ends with the current value'
 })
 
 test('two hubs in one process do not share their homes', async () => {
-  const other = await startHub({ simulateActivity: false, extraDevices: 5000 })
+  const otherHub = await startHub({ simulateActivity: false, extraDevices: 5000 })
   try {
     const call = await signIn('anna')
-    const callOther = await signIn('anna', other)
+    const callOther = await signIn('anna', otherHub)
     await call('DELETE', '/devices/worktop')
     expect((await call('GET', '/devices/worktop')).status).toBe(404)
     expect((await callOther('GET', '/devices/worktop')).status).toBe(200)
     const { data } = await callOther('GET', '/devices')
     expect(data.length).toBe(hub.home.devices.length + 1 + 5000)
   } finally {
-    await other.stop()
+    await otherHub.stop()
   }
 })
 
@@ -209,36 +211,36 @@ test('a value can only be linked to datapoints of its integration, and residents
     unit: 'W',
     settable: false,
   }
-  const { data: added } = await installer('POST', values, power)
-  expect(added).toMatchObject({ source: 'user', unit: 'W', modeSettable: false })
+  const { data: addedValue } = await installer('POST', values, power)
+  expect(addedValue).toMatchObject({ source: 'user', unit: 'W', modeSettable: false })
   expect((await installer('POST', values, power)).status).toBe(409)
 
-  const { data: reached } = await installer('GET', '/integrations/knx/datapoints')
-  const { groupAddress } = reached.knx.find(({ dpt }: { dpt: string }) => dpt === '14.056')
-  const links = `${values}/${added.id}/references`
+  const { data: datapoints } = await installer('GET', '/integrations/knx/datapoints')
+  const { groupAddress } = datapoints.knx.find(({ dpt }: { dpt: string }) => dpt === '14.056')
+  const links = `${values}/${addedValue.id}/references`
   const knx = { propertyType: 'knx', dpt: 14 }
   expect(
     (await installer('PATCH', links, { status: { ...knx, groupAddress: '31/7/9' } })).status,
   ).toBe(400)
   await installer('PATCH', links, { status: { ...knx, groupAddress }, control: null })
-  const stored = async () => {
+  const storedValue = async () => {
     const { data } = await installer('GET', '/devices/hall-light')
-    return data.values.find(({ id }: { id: string }) => id === added.id)
+    return data.values.find(({ id }: { id: string }) => id === addedValue.id)
   }
-  expect((await stored()).statusKnx).toEqual({ groupAddress, dptType: 14 })
+  expect((await storedValue()).statusKnx).toEqual({ groupAddress, dptType: 14 })
   await installer('PATCH', links, { status: { ...knx, groupAddress: '' } })
-  expect((await stored()).statusKnx).toBeUndefined()
+  expect((await storedValue()).statusKnx).toBeUndefined()
 
   expect((await installer('DELETE', `${values}/hall-light.on_off`)).status).toBe(409)
-  expect((await installer('DELETE', `${values}/${added.id}`)).status).toBe(200)
-  expect(await stored()).toBeUndefined()
+  expect((await installer('DELETE', `${values}/${addedValue.id}`)).status).toBe(200)
+  expect(await storedValue()).toBeUndefined()
 })
 
 test('deleting an integration also deletes its devices', async () => {
   const admin = await signIn('anna')
   expect((await admin('DELETE', '/integrations/zigbee')).status).toBe(200)
-  const left = new Set(hub.home.devices.map(({ integrationId }) => integrationId))
-  expect([left.has('zigbee'), left.has('knx')]).toEqual([false, true])
+  const remainingIds = new Set(hub.home.devices.map(({ integrationId }) => integrationId))
+  expect([remainingIds.has('zigbee'), remainingIds.has('knx')]).toEqual([false, true])
 })
 
 test('each dashboard template shows rooms and devices', async () => {
@@ -251,16 +253,16 @@ test('each dashboard template shows rooms and devices', async () => {
 
 test('the simulation goes on without errors after a factory reset', async () => {
   vi.useFakeTimers({ toFake: ['setInterval'] })
-  const living = await startHub({ simulateActivity: true })
+  const liveHub = await startHub({ simulateActivity: true })
   try {
-    const call = await signIn('anna', living)
+    const call = await signIn('anna', liveHub)
     expect((await call('POST', '/system/reset/factory', { confirmation: 'DELETE' })).status).toBe(
       200,
     )
-    expect(living.home.cameras).toEqual([])
+    expect(liveHub.home.cameras).toEqual([])
     vi.advanceTimersByTime(60_000)
   } finally {
     vi.useRealTimers()
-    await living.stop()
+    await liveHub.stop()
   }
 })

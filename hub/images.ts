@@ -14,7 +14,7 @@ const ROOM_IMAGES = ['thumbnail', 'cover', 'layout']
 type Subject = Pick<EntityImage, 'entityType' | 'entityId' | 'entityName' | 'imageType'>
 type Picture = string | File
 
-interface Own {
+interface StoredImage {
   id: string
   /** The name that a user gave to the picture. */
   name?: string
@@ -22,7 +22,7 @@ interface Own {
   picture: Picture
 }
 
-interface Listed extends Omit<Own, 'id'> {
+interface ListedImage extends Omit<StoredImage, 'id'> {
   /** The path from which clients load the picture. */
   filePath: string
   remove: () => void
@@ -34,12 +34,16 @@ export function images({ api, files, home, emit }: Hub) {
    * Pictures that are stored only here, newest first. All others belong to the record that they
    * show.
    */
-  const own = picturesOfHome(home)
+  const storedImages = picturesOfHome(home)
 
-  function allImages(): Map<string, Listed> {
-    const list = new Map<string, Listed>()
-    for (const one of own) {
-      list.set(one.id, { ...one, filePath: `/pictures/kept/${one.id}`, remove: () => drop(one) })
+  function allImages(): Map<string, ListedImage> {
+    const list = new Map<string, ListedImage>()
+    for (const image of storedImages) {
+      list.set(image.id, {
+        ...image,
+        filePath: `/pictures/kept/${image.id}`,
+        remove: () => deleteImage(image),
+      })
     }
     for (const device of home.devices) {
       thumbnail('device', device.deviceName, device, pictureOfDevice(device.id))
@@ -53,11 +57,16 @@ export function images({ api, files, home, emit }: Hub) {
       if (!picture) continue
       const filePath = `/api/users/${id}/image`
       const remove = () => home.userPictures.set(id, null)
-      list.set(`user-${id}`, { subject: of('user', id, name, 'avatar'), picture, filePath, remove })
+      list.set(`user-${id}`, {
+        subject: subjectOf('user', id, name, 'avatar'),
+        picture,
+        filePath,
+        remove,
+      })
     }
     if (home.picture) {
       list.set('system', {
-        subject: of('system', 'system', home.name, 'thumbnail'),
+        subject: subjectOf('system', 'system', home.name, 'thumbnail'),
         picture: home.picture.file ?? pictureOfRoom('front-garden')!,
         filePath: home.picture.url,
         remove: () => (home.picture = null),
@@ -73,7 +82,7 @@ export function images({ api, files, home, emit }: Hub) {
     ) {
       if (!record.thumbnailUrl || !picture) return
       list.set(`${type}-${record.id}`, {
-        subject: of(type, record.id, name, 'thumbnail'),
+        subject: subjectOf(type, record.id, name, 'thumbnail'),
         picture,
         filePath: record.thumbnailUrl,
         remove() {
@@ -87,12 +96,12 @@ export function images({ api, files, home, emit }: Hub) {
   api.get('/images', async (call) => {
     allow(call, 'resident', 'installer')
     const { entityType, imageType } = call.req.query()
-    const asked = [...allImages()].filter(
+    const matchingImages = [...allImages()].filter(
       ([, { subject }]) =>
         (!entityType || subject.entityType === entityType) &&
         (!imageType || subject.imageType === imageType),
     )
-    return call.json({ images: await Promise.all(asked.map(toResponse)) })
+    return call.json({ images: await Promise.all(matchingImages.map(toResponse)) })
   })
   api.delete('/images/:id', (call) => {
     allow(call, 'installer')
@@ -106,10 +115,10 @@ export function images({ api, files, home, emit }: Hub) {
     const { id } = find(home.rooms, call.req.param('id'), 'Room')
     const { origin } = new URL(call.req.url)
     const { type } = call.req.query()
-    const ofRoom = [...allImages()].filter(
+    const roomImages = [...allImages()].filter(
       ([, { subject }]) => isOfRoom(subject, id) && (!type || subject.imageType === type),
     )
-    const list = await Promise.all(ofRoom.map(toResponse))
+    const list = await Promise.all(roomImages.map(toResponse))
     return call.json(
       list.map((image) => ({
         ...image,
@@ -124,48 +133,50 @@ export function images({ api, files, home, emit }: Hub) {
     const { image, type } = await call.req.parseBody()
     const imageType = ROOM_IMAGES.find((name) => name === type)
     if (!imageType) throw new HubError(400, `type must be one of ${ROOM_IMAGES.join(', ')}`)
-    const added = add(of('room', id, roomName, imageType), image)
-    const kept = await toResponse([added.id, allImages().get(added.id)!])
-    return call.json({ ...kept, imageId: kept.id }, 201)
+    const newImage = add(subjectOf('room', id, roomName, imageType), image)
+    const imageResponse = await toResponse([newImage.id, allImages().get(newImage.id)!])
+    return call.json({ ...imageResponse, imageId: imageResponse.id }, 201)
   })
   api.get('/dashboards/:id/floor-plans', (call) => {
     const { id } = find(home.dashboards, call.req.param('id'), 'Dashboard')
-    const isPlan = ({ subject }: Own) =>
+    const isPlan = ({ subject }: StoredImage) =>
       subject.entityType === 'dashboard' &&
       subject.entityId === id &&
       subject.imageType === 'layout'
-    return call.json(own.filter(isPlan).map(planOf))
+    return call.json(storedImages.filter(isPlan).map(floorPlanOf))
   })
   api.post('/dashboards/:id/floor-plans', async (call) => {
     allow(call, 'resident', 'installer')
     const { id, name } = find(home.dashboards, call.req.param('id'), 'Dashboard')
     const { floor_plan: plan, floor_plan_name: planName } = await call.req.parseBody()
     if (!planName) throw new HubError(400, 'floor_plan_name is required')
-    const image = add(of('dashboard', id, name ?? '', 'layout'), plan, String(planName))
-    return call.json(planOf(image), 201)
+    const image = add(subjectOf('dashboard', id, name ?? '', 'layout'), plan, String(planName))
+    return call.json(floorPlanOf(image), 201)
   })
 
-  function add(subject: Subject, file: unknown, name?: string): Own {
+  function add(subject: Subject, file: unknown, name?: string): StoredImage {
     if (!(file instanceof File)) throw new HubError(400, 'A picture is required')
     if (!file.type.startsWith('image/')) throw new HubError(415, 'This is not a picture')
     if (file.size > IMAGE_BYTES) throw new HubError(413, 'This picture is too large')
     const image = { id: randomUUID(), name, subject, picture: file }
-    own.unshift(image)
-    showInRoom(subject.entityId)
+    storedImages.unshift(image)
+    updateRoomPictures(subject.entityId)
     return image
   }
 
-  function drop(image: Own) {
-    own.splice(own.indexOf(image), 1)
-    showInRoom(image.subject.entityId)
+  function deleteImage(image: StoredImage) {
+    storedImages.splice(storedImages.indexOf(image), 1)
+    updateRoomPictures(image.subject.entityId)
   }
 
   /** A room shows its newest picture of each kind. */
-  function showInRoom(id: string) {
+  function updateRoomPictures(id: string) {
     const room = home.rooms.find((item) => item.id === id)
     if (!room) return
     const newest = (type: string) => {
-      const image = own.find(({ subject }) => isOfRoom(subject, id) && subject.imageType === type)
+      const image = storedImages.find(
+        ({ subject }) => isOfRoom(subject, id) && subject.imageType === type,
+      )
       return image ? `/api/pictures/kept/${image.id}` : null
     }
     room.coverImageUrl = newest('cover')
@@ -174,7 +185,7 @@ export function images({ api, files, home, emit }: Hub) {
   }
 
   files.get('/pictures/kept/:id', async (call) => {
-    const { picture } = find(own, call.req.param('id'), 'Picture')
+    const { picture } = find(storedImages, call.req.param('id'), 'Picture')
     return call.body(new Uint8Array(await bytesOf(picture)), 200, {
       'Content-Type': picture instanceof File ? picture.type : 'image/svg+xml',
       'Content-Security-Policy': 'sandbox',
@@ -182,14 +193,14 @@ export function images({ api, files, home, emit }: Hub) {
   })
 }
 
-const of = (
+const subjectOf = (
   entityType: string,
   entityId: string,
   entityName: string,
   imageType: string,
 ): Subject => ({ entityType, entityId, entityName, imageType })
 
-const planOf = ({ id, name, subject }: Own) => ({
+const floorPlanOf = ({ id, name, subject }: StoredImage) => ({
   id,
   name: name ?? subject.entityName,
   imageUrl: null,
@@ -204,19 +215,19 @@ function picturesOfHome({ rooms, dashboards }: Home) {
     ...dashboards
       .filter(({ layoutType }) => layoutType === 'floorplan')
       .map(({ id, name }): [Subject, string] => [
-        of('dashboard', id, name ?? '', 'layout'),
+        subjectOf('dashboard', id, name ?? '', 'layout'),
         drawPlan(),
       ]),
     [
-      of('note', 'pancakes', 'Pancakes for Sunday', 'cover'),
+      subjectOf('note', 'pancakes', 'Pancakes for Sunday', 'cover'),
       drawPhoto('breakfast', 2, { width: 1200, height: 900 }),
     ],
     ...rooms.map(({ id, roomName }): [Subject, Picture | null] => [
-      of('room', id, roomName, 'cover'),
+      subjectOf('room', id, roomName, 'cover'),
       pictureOfRoom(id),
     ]),
   ]
-  return pictures.flatMap(([subject, picture]): Own[] =>
+  return pictures.flatMap(([subject, picture]): StoredImage[] =>
     picture ? [{ id: randomUUID(), subject, picture }] : [],
   )
 }
@@ -226,7 +237,7 @@ const bytesOf = async (picture: Picture) =>
 
 async function toResponse([id, { subject, picture, filePath }]: [
   string,
-  Listed,
+  ListedImage,
 ]): Promise<EntityImage> {
   const bytes = await bytesOf(picture)
   const size = pictureSize(bytes)

@@ -30,12 +30,12 @@ export function notes({ api, files, home }: Hub) {
   function nameOf(userId: string) {
     return home.users.find(({ id }) => id === userId)?.name ?? userId
   }
-  const readable = (call: RequestContext) => {
+  const readableNotes = (call: RequestContext) => {
     const reader = signedInUserId(call)
     return list.filter(({ shared, userId }) => shared || userId === reader)
   }
   const readableNote = (call: RequestContext) =>
-    find(readable(call), call.req.param('id') ?? '', 'Note')
+    find(readableNotes(call), call.req.param('id') ?? '', 'Note')
   function ownNote(call: RequestContext): Note {
     const note = readableNote(call)
     if (note.userId !== signedInUserId(call))
@@ -45,18 +45,18 @@ export function notes({ api, files, home }: Hub) {
   const coversOf = (noteId: string) =>
     pictures.filter((picture) => picture.isCover && picture.noteId === noteId).map(toResponse)
 
-  api.get('/notes', (call) => call.json(newestFirst(readable(call))))
+  api.get('/notes', (call) => call.json(newestFirst(readableNotes(call))))
   api.get('/notes/search/:text', (call) => {
     const words = call.req.param('text').toLowerCase()
-    const found = readable(call).filter(({ title, content }) =>
+    const matchingNotes = readableNotes(call).filter(({ title, content }) =>
       `${title} ${withoutTags(content)}`.toLowerCase().includes(words),
     )
-    return call.json(newestFirst(found))
+    return call.json(newestFirst(matchingNotes))
   })
   api.get('/notes/covers', (call) => {
-    const wanted = (call.req.query('noteIds') ?? '').split(',')
-    const covers = readable(call)
-      .filter(({ id }) => wanted.includes(id))
+    const requestedIds = (call.req.query('noteIds') ?? '').split(',')
+    const covers = readableNotes(call)
+      .filter(({ id }) => requestedIds.includes(id))
       .flatMap(({ id }) =>
         coversOf(id)
           .slice(0, 1)
@@ -103,8 +103,8 @@ export function notes({ api, files, home }: Hub) {
   })
   api.delete('/notes/:id/images/:imageId', (call) => {
     const { id } = ownNote(call)
-    const own = pictures.filter(({ noteId }) => noteId === id)
-    pictures.splice(pictures.indexOf(find(own, call.req.param('imageId'), 'Picture')), 1)
+    const notePictures = pictures.filter(({ noteId }) => noteId === id)
+    pictures.splice(pictures.indexOf(find(notePictures, call.req.param('imageId'), 'Picture')), 1)
     return call.json({ success: true })
   })
   /**

@@ -3,14 +3,22 @@ import type { Notification, NotificationPreference } from '@/shell/notifications
 import type { Hub } from './hub'
 import { bodyOf, HubError, textOf, type RequestContext } from './http'
 
-type News = Pick<Notification, 'notification_type' | 'title' | 'message'> &
+type NotificationContent = Pick<Notification, 'notification_type' | 'title' | 'message'> &
   Pick<Partial<Notification>, 'level' | 'tts_message' | 'device_id'>
 
 const MINUTE = 60_000
-const KEPT = 200
-const NEWS_EVERY = 4 * MINUTE
-const kinds = ['device_alert', 'automation', 'routine', 'system', 'info', 'success', 'error']
-const flags = {
+const MAX_PER_USER = 200
+const NEWS_INTERVAL_MS = 4 * MINUTE
+const notificationTypes = [
+  'device_alert',
+  'automation',
+  'routine',
+  'system',
+  'info',
+  'success',
+  'error',
+]
+const preferenceFields = {
   pushEnabled: 'push_enabled',
   inAppEnabled: 'in_app_enabled',
   emailEnabled: 'email_enabled',
@@ -26,68 +34,77 @@ export function notifications({
   after,
   simulateActivity,
 }: Hub) {
-  const all = home.users.flatMap(({ id }) => pastNews(id))
-  const preferences = new Map(home.users.map(({ id }) => [id, kinds.map(preferenceFor)]))
+  const allNotifications = home.users.flatMap(({ id }) => sampleNotifications(id))
+  const preferences = new Map(
+    home.users.map(({ id }) => [id, notificationTypes.map(preferenceFor)]),
+  )
 
   /** Newest first. */
-  const ownOf = (call: RequestContext) => {
+  const notificationsOf = (call: RequestContext) => {
     const userId = signedInUserId(call)
-    return all.filter((notification) => notification.user_id === userId)
+    return allNotifications.filter((notification) => notification.user_id === userId)
   }
-  function ownOne(call: RequestContext): Notification {
+  function notificationOf(call: RequestContext): Notification {
     const id = call.req.param('id')
-    const found = ownOf(call).find((notification) => notification.notification_id === id)
-    if (!found) throw new HubError(404, 'Notification not found')
-    return found
+    const matchingNotification = notificationsOf(call).find(
+      (notification) => notification.notification_id === id,
+    )
+    if (!matchingNotification) throw new HubError(404, 'Notification not found')
+    return matchingNotification
   }
   const markRead = (notification: Notification) => {
     if (!notification.is_read) notification.read_at = new Date().toISOString()
     notification.is_read = true
   }
-  const drop = (gone: Notification[]) => gone.forEach((item) => all.splice(all.indexOf(item), 1))
+  const deleteNotifications = (deletedNotifications: Notification[]) =>
+    deletedNotifications.forEach((item) =>
+      allNotifications.splice(allNotifications.indexOf(item), 1),
+    )
 
-  function notify(userId: string, news: News) {
-    const wanted = preferences
+  function notify(userId: string, news: NotificationContent) {
+    const typePreference = preferences
       .get(userId)
       ?.find((preference) => preference.notification_type === news.notification_type)
-    if (wanted?.in_app_enabled === false) return
-    const notification = written(userId, news, new Date())
-    all.unshift(notification)
-    drop(all.filter((item) => item.user_id === userId).slice(KEPT))
+    if (typePreference?.in_app_enabled === false) return
+    const notification = createNotification(userId, news, new Date())
+    allNotifications.unshift(notification)
+    deleteNotifications(
+      allNotifications.filter((item) => item.user_id === userId).slice(MAX_PER_USER),
+    )
     emitTo(`user:${userId}`, 'notification', notification)
   }
 
   /** Sends a notification to all users and wall panels. For panels it isn't stored. */
-  function notifyAll(news: News) {
+  function notifyAll(news: NotificationContent) {
     home.users.forEach(({ id }) => notify(id, news))
-    const heard = written('', news, new Date())
-    home.panels.forEach(({ id }) => emitTo(`panel:${id}`, 'notification', heard))
+    const panelNotification = createNotification('', news, new Date())
+    home.panels.forEach(({ id }) => emitTo(`panel:${id}`, 'notification', panelNotification))
   }
 
   internalEvents.on('tell', (userId, title, message) => {
-    const news: News = { notification_type: 'routine', title, message }
+    const news: NotificationContent = { notification_type: 'routine', title, message }
     if (userId) notify(userId, news)
     else notifyAll(news)
   })
 
   api.get('/notifications', (call) => {
     const { limit, isRead, type } = call.req.query()
-    const found = ownOf(call).filter(
+    const matchingNotifications = notificationsOf(call).filter(
       (item) =>
         (isRead === undefined || String(item.is_read) === isRead) &&
         (!type || item.notification_type === type),
     )
-    return call.json(found.slice(0, Number(limit) || KEPT))
+    return call.json(matchingNotifications.slice(0, Number(limit) || MAX_PER_USER))
   })
   api.delete('/notifications', (call) => {
-    drop(ownOf(call))
+    deleteNotifications(notificationsOf(call))
     return call.json({ success: true })
   })
   api.get('/notifications/unread-count', (call) =>
-    call.json({ count: ownOf(call).filter((item) => !item.is_read).length }),
+    call.json({ count: notificationsOf(call).filter((item) => !item.is_read).length }),
   )
   api.put('/notifications/read-all', (call) => {
-    ownOf(call).forEach(markRead)
+    notificationsOf(call).forEach(markRead)
     return call.json({ success: true })
   })
 
@@ -101,7 +118,7 @@ export function notifications({
       .get(signedInUserId(call))
       ?.find((item) => item.notification_type === type)
     if (!preference) throw new HubError(400, `There are no notifications of the type ${type}`)
-    for (const [name, field] of Object.entries(flags)) {
+    for (const [name, field] of Object.entries(preferenceFields)) {
       const value = body[name]
       if (value === undefined) continue
       if (typeof value !== 'boolean') throw new HubError(400, `${name} must be true or false`)
@@ -110,22 +127,22 @@ export function notifications({
     return call.json(preference)
   })
 
-  api.get('/notifications/:id', (call) => call.json(ownOne(call)))
+  api.get('/notifications/:id', (call) => call.json(notificationOf(call)))
   api.put('/notifications/:id/read', (call) => {
-    const notification = ownOne(call)
+    const notification = notificationOf(call)
     markRead(notification)
     return call.json(notification)
   })
   api.delete('/notifications/:id', (call) => {
-    drop([ownOne(call)])
+    deleteNotifications([notificationOf(call)])
     return call.json({ success: true })
   })
 
   if (simulateActivity) {
-    let told = 0
-    const tellNext = () => notifyAll(news[told++ % news.length]!)
-    after(MINUTE, tellNext)
-    every(NEWS_EVERY, tellNext)
+    let newsCount = 0
+    const sendNextNews = () => notifyAll(sampleNews[newsCount++ % sampleNews.length]!)
+    after(MINUTE, sendNextNews)
+    every(NEWS_INTERVAL_MS, sendNextNews)
   }
 }
 
@@ -142,7 +159,12 @@ const preferenceFor = (type: string): NotificationPreference => ({
   email_enabled: type === 'device_alert',
 })
 
-function written(userId: string, text: News, at: Date, isRead = false): Notification {
+function createNotification(
+  userId: string,
+  content: NotificationContent,
+  at: Date,
+  isRead = false,
+): Notification {
   const created_at = at.toISOString()
   return {
     notification_id: randomUUID(),
@@ -150,19 +172,24 @@ function written(userId: string, text: News, at: Date, isRead = false): Notifica
     is_read: isRead,
     ...(isRead ? { read_at: created_at } : {}),
     created_at,
-    ...text,
+    ...content,
   }
 }
 
 /** Sample notifications of the last two weeks. The newest four are unread. */
-const pastNews = (userId: string): Notification[] =>
+const sampleNotifications = (userId: string): Notification[] =>
   Array.from({ length: 18 }, (_, index) => {
     const minutes = 7 + index * 43 + index ** 3 * 4
     const at = new Date(Date.now() - minutes * MINUTE)
-    return written(userId, news[(index * 5 + 1) % news.length]!, at, index > 3)
+    return createNotification(
+      userId,
+      sampleNews[(index * 5 + 1) % sampleNews.length]!,
+      at,
+      index > 3,
+    )
   })
 
-const news: News[] = [
+const sampleNews: NotificationContent[] = [
   {
     notification_type: 'device_alert',
     level: 'warning',

@@ -6,10 +6,10 @@ import type { Home } from './home/home'
 import type { Hub, HubSocket } from './hub'
 import { bodyOf, HubError, type RequestContext } from './http'
 
-const READ_AFTER_MS = 700
-const TYPE_AFTER_MS = 1200
-const ANSWER_AFTER_MS = 3000
-const PAGE = 50
+const READ_DELAY_MS = 700
+const TYPING_DELAY_MS = 1200
+const REPLY_DELAY_MS = 3000
+const PAGE_SIZE = 50
 
 interface Chat {
   id: string
@@ -18,7 +18,7 @@ interface Chat {
   members: string[]
   messages: ChatMessage[]
   /** When each member last read the chat, by user id. */
-  read: Map<string, string>
+  lastReadTimes: Map<string, string>
 }
 
 /** Chats between users. The hub replies for users who aren't connected. */
@@ -41,8 +41,8 @@ export function people(hub: Hub) {
       message(id, senderId, content, `${id}-${index}`, `${yesterday}T${time}:00.000Z`),
     )
     const lastRead = messages.at(-1 - unread)?.createdAt ?? ''
-    const read = new Map(members.map((member) => [member, lastRead]))
-    return { id, type: name ? 'group' : 'direct', name, members, messages, read }
+    const lastReadTimes = new Map(members.map((member) => [member, lastRead]))
+    return { id, type: name ? 'group' : 'direct', name, members, messages, lastReadTimes }
   }
 
   function message(
@@ -72,10 +72,11 @@ export function people(hub: Hub) {
     participants: chat.members.map((userId) => ({
       userId,
       user: describe(userId),
-      lastReadAt: chat.read.get(userId) ?? null,
+      lastReadAt: chat.lastReadTimes.get(userId) ?? null,
     })),
     unreadCount: chat.messages.filter(
-      ({ senderId, createdAt }) => senderId !== reader && createdAt > (chat.read.get(reader) ?? ''),
+      ({ senderId, createdAt }) =>
+        senderId !== reader && createdAt > (chat.lastReadTimes.get(reader) ?? ''),
     ).length,
     lastMessage: chat.messages.at(-1) ?? null,
     updatedAt: chat.messages.at(-1)?.createdAt ?? new Date(0).toISOString(),
@@ -91,36 +92,46 @@ export function people(hub: Hub) {
     return chat
   }
 
-  const tell = ({ members }: Chat, event: string, payload: object, except?: string) =>
+  const emitToMembers = ({ members }: Chat, event: string, payload: object, except?: string) =>
     members.forEach((id) => id !== except && emitTo(`user:${id}`, event, payload))
 
-  function say(chat: Chat, senderId: string, content: string, more: Partial<ChatMessage> = {}) {
-    const said = { ...message(chat.id, senderId, content), ...more }
-    chat.messages.push(said)
-    tell(chat, 'people:message', said)
-    return said
+  function addMessage(
+    chat: Chat,
+    senderId: string,
+    content: string,
+    extraFields: Partial<ChatMessage> = {},
+  ) {
+    const newMessage = { ...message(chat.id, senderId, content), ...extraFields }
+    chat.messages.push(newMessage)
+    emitToMembers(chat, 'people:message', newMessage)
+    return newMessage
   }
 
   function markRead(chat: Chat, userId: string) {
     const timestamp = new Date().toISOString()
-    chat.read.set(userId, timestamp)
-    tell(chat, 'people:read', { conversationId: chat.id, userId, timestamp })
+    chat.lastReadTimes.set(userId, timestamp)
+    emitToMembers(chat, 'people:read', { conversationId: chat.id, userId, timestamp })
   }
 
-  const isHere = (userId: string) => hub.io.sockets.adapter.rooms.has(`user:${userId}`)
+  const isConnected = (userId: string) => hub.io.sockets.adapter.rooms.has(`user:${userId}`)
 
   function simulateReply(chat: Chat, to: string) {
-    const from = chat.members.find((id) => id !== to && !isHere(id))
+    const from = chat.members.find((id) => id !== to && !isConnected(id))
     if (!from) return
-    const typing = (isTyping: boolean) =>
-      tell(chat, 'people:typing', { conversationId: chat.id, userId: from, isTyping }, from)
-    hub.after(READ_AFTER_MS, () => markRead(chat, from))
-    hub.after(TYPE_AFTER_MS, () => typing(true))
-    hub.after(ANSWER_AFTER_MS, () => {
-      typing(false)
-      const known = sampleReplies[from] ?? ['OK!']
-      const said = chat.messages.filter(({ senderId }) => senderId === from).length
-      say(chat, from, known[said % known.length]!)
+    const setTyping = (isTyping: boolean) =>
+      emitToMembers(
+        chat,
+        'people:typing',
+        { conversationId: chat.id, userId: from, isTyping },
+        from,
+      )
+    hub.after(READ_DELAY_MS, () => markRead(chat, from))
+    hub.after(TYPING_DELAY_MS, () => setTyping(true))
+    hub.after(REPLY_DELAY_MS, () => {
+      setTyping(false)
+      const replies = sampleReplies[from] ?? ['OK!']
+      const replyCount = chat.messages.filter(({ senderId }) => senderId === from).length
+      addMessage(chat, from, replies[replyCount % replies.length]!)
     })
   }
 
@@ -134,9 +145,9 @@ export function people(hub: Hub) {
   })
   api.get('/people/conversations', (call) => {
     const reader = signedInUserId(call)
-    const own = chats.filter(({ members }) => members.includes(reader))
+    const ownChats = chats.filter(({ members }) => members.includes(reader))
     return call.json(
-      own
+      ownChats
         .map((chat) => conversationOf(chat, reader))
         .sort((one, other) => other.updatedAt.localeCompare(one.updatedAt)),
     )
@@ -144,27 +155,30 @@ export function people(hub: Hub) {
   api.post('/people/conversations', async (call) => {
     const reader = signedInUserId(call)
     const { type, name, participantId, participantIds } = await bodyOf(call)
-    const others = Array.isArray(participantIds) ? participantIds.map(String) : [participantId]
-    if (others.length === 0 || !others.every((id) => home.users.some((user) => user.id === id))) {
+    const otherIds = Array.isArray(participantIds) ? participantIds.map(String) : [participantId]
+    if (
+      otherIds.length === 0 ||
+      !otherIds.every((id) => home.users.some((user) => user.id === id))
+    ) {
       throw new HubError(400, 'participantIds names people of this home')
     }
-    const members = [...new Set([reader, ...(others as string[])])]
+    const members = [...new Set([reader, ...(otherIds as string[])])]
     const isGroup = type === 'group'
-    const known = chats.find(
+    const existingChat = chats.find(
       (chat) =>
         !isGroup &&
         chat.type === 'direct' &&
         chat.members.length === members.length &&
         members.every((id) => chat.members.includes(id)),
     )
-    if (known) return call.json(conversationOf(known, reader))
+    if (existingChat) return call.json(conversationOf(existingChat, reader))
     const chat: Chat = {
       id: randomUUID(),
       type: isGroup ? 'group' : 'direct',
       name: typeof name === 'string' ? name : undefined,
       members,
       messages: [],
-      read: new Map(),
+      lastReadTimes: new Map(),
     }
     chats.push(chat)
     return call.json(conversationOf(chat, reader), 201)
@@ -174,13 +188,13 @@ export function people(hub: Hub) {
     const { messages } = chatFor(signedInUserId(call), call.req.param('id'))
     const { cursor, limit } = call.req.query()
     const end = cursor ? messages.findIndex(({ id }) => id === cursor) : messages.length
-    const start = Math.max(0, end - (Number(limit) || PAGE))
+    const start = Math.max(0, end - (Number(limit) || PAGE_SIZE))
     return call.json(messages.slice(start, Math.max(0, end)).reverse())
   })
   api.delete('/people/conversations/:id/messages', (call) => {
     const chat = chatFor(signedInUserId(call), call.req.param('id'))
     chat.messages.length = 0
-    tell(chat, 'people:messages:cleared', { conversationId: chat.id })
+    emitToMembers(chat, 'people:messages:cleared', { conversationId: chat.id })
     return call.json({ success: true })
   })
 
@@ -193,11 +207,11 @@ export function people(hub: Hub) {
     const storageKey = randomUUID()
     attachments.set(storageKey, file)
     const caption = typeof content === 'string' ? content : file.name
-    const sent = say(chat, sender, caption, {
+    const newMessage = addMessage(chat, sender, caption, {
       type: file.type.startsWith('image/') ? 'image' : 'file',
       metadata: { storageKey, fileName: file.name, fileSize: file.size },
     })
-    return call.json(sent, 201)
+    return call.json(newMessage, 201)
   })
   api.get('/people/attachments/:messageId', (call) => {
     const reader = signedInUserId(call)
@@ -237,7 +251,7 @@ export function people(hub: Hub) {
     'people:chat:message',
     (chat, userId, { content }) => {
       if (typeof content !== 'string' || !content.trim()) return
-      say(chat, userId, content)
+      addMessage(chat, userId, content)
       simulateReply(chat, userId)
     },
   )
@@ -245,7 +259,7 @@ export function people(hub: Hub) {
   onChatEvent<{ conversationId: string; isTyping: boolean }>(
     'people:chat:typing',
     (chat, userId, { isTyping }) =>
-      tell(chat, 'people:typing', { conversationId: chat.id, userId, isTyping }, userId),
+      emitToMembers(chat, 'people:typing', { conversationId: chat.id, userId, isTyping }, userId),
   )
   hub.onSocket<Partial<Person> | null>('people:status:set', (payload, { data }) => {
     const userId = data.user?.id
@@ -255,8 +269,8 @@ export function people(hub: Hub) {
     if (!userId || !status) return
     const customMessage = payload?.customMessage ?? null
     const lastActiveAt = new Date().toISOString()
-    const before = presence.get(userId)
-    presence.set(userId, { ...before, status, customMessage, lastActiveAt })
+    const previousPresence = presence.get(userId)
+    presence.set(userId, { ...previousPresence, status, customMessage, lastActiveAt })
     hub.emit('people:status', { userId, status, customMessage, lastActiveAt })
   })
 }

@@ -28,28 +28,28 @@ interface Phone {
 }
 
 /** A zone that isn't global belongs to the user who created it. */
-type OwnZone = PresenceZone & { ownerId?: string }
-type OwnEvent = PresenceEvent & { userId: string }
+type StoredZone = PresenceZone & { ownerId?: string }
+type StoredEvent = PresenceEvent & { userId: string }
 
 const MINUTE = 60_000
 const STEP_MS = 2000
 const STEPS_BETWEEN_SPOTS = 12
-const EVENTS_KEPT = 500
+const MAX_EVENTS = 500
 
 /** Users' phones and locations, and when they enter and leave the zones on the map. */
 export function presence({ api, home, emit, every, simulateActivity }: Hub) {
-  const phones = firstPhones()
-  const zones: OwnZone[] = zonesOfHome()
-  const events: OwnEvent[] = pastEvents()
+  const phones = samplePhones()
+  const zones: StoredZone[] = zonesOfHome()
+  const events: StoredEvent[] = sampleEvents()
 
   api.get('/users/:id/devices', (call) => {
-    const userId = ownId(call)
+    const userId = requestedUserId(call)
     return call.json(phones.filter((phone) => phone.userId === userId).map(withoutPlace))
   })
   api.delete('/users/:id/devices/:deviceId', (call) => {
-    const userId = ownId(call)
-    const own = phones.filter((phone) => phone.userId === userId)
-    phones.splice(phones.indexOf(find(own, call.req.param('deviceId'), 'Device')), 1)
+    const userId = requestedUserId(call)
+    const userPhones = phones.filter((phone) => phone.userId === userId)
+    phones.splice(phones.indexOf(find(userPhones, call.req.param('deviceId'), 'Device')), 1)
     return call.json({ success: true })
   })
 
@@ -72,7 +72,7 @@ export function presence({ api, home, emit, every, simulateActivity }: Hub) {
       phone = { id, userId: user.id, platform: 'phone', deviceName, lastSeen: '' }
       phones.push(phone)
     }
-    move(phone, place)
+    movePhone(phone, place)
     return call.json({ success: true })
   })
   api.post('/presence/find-device', async (call) => {
@@ -83,8 +83,8 @@ export function presence({ api, home, emit, every, simulateActivity }: Hub) {
 
   api.get('/presence/history', (call) => {
     const { userId = call.get('user')?.id, limit } = call.req.query()
-    const own = events.filter((event) => event.userId === userId)
-    return call.json(own.slice(0, Number(limit) || 50))
+    const userEvents = events.filter((event) => event.userId === userId)
+    return call.json(userEvents.slice(0, Number(limit) || 50))
   })
 
   const zonesFor = (call: RequestContext) =>
@@ -94,7 +94,7 @@ export function presence({ api, home, emit, every, simulateActivity }: Hub) {
   api.post('/presence/zones', async (call) => {
     const { id: ownerId } = allow(call, 'resident')
     const body = await bodyOf(call)
-    const zone: OwnZone = {
+    const zone: StoredZone = {
       id: randomUUID(),
       name: textOf(body, 'name').trim(),
       latitude: numberIn(body, 'latitude', -90, 90),
@@ -119,28 +119,28 @@ export function presence({ api, home, emit, every, simulateActivity }: Hub) {
     return call.json({ success: true })
   })
 
-  const lastSeenOf = (userId: string) =>
+  const latestPhoneOf = (userId: string) =>
     phones
       .filter((phone) => phone.userId === userId && phone.place)
       .sort((one, other) => other.lastSeen.localeCompare(one.lastSeen))[0]
 
   home.zoneOf = (userId) => {
-    const place = lastSeenOf(userId)?.place
+    const place = latestPhoneOf(userId)?.place
     return place && zones.find((zone) => zone.isGlobal && isWithin(zone, place))?.name
   }
 
   function locationOf(userId: string, username: string, fullName: string) {
-    const own = phones.filter((phone) => phone.userId === userId)
-    const last = lastSeenOf(userId)
+    const userPhones = phones.filter((phone) => phone.userId === userId)
+    const latestPhone = latestPhoneOf(userId)
     return {
       userId,
       username,
       fullName,
-      latitude: last?.place?.latitude ?? null,
-      longitude: last?.place?.longitude ?? null,
-      accuracy: last?.place?.accuracy ?? null,
-      lastUpdate: last?.lastSeen ?? null,
-      devices: own.map(({ id, deviceName, place, lastSeen }) => ({
+      latitude: latestPhone?.place?.latitude ?? null,
+      longitude: latestPhone?.place?.longitude ?? null,
+      accuracy: latestPhone?.place?.accuracy ?? null,
+      lastUpdate: latestPhone?.lastSeen ?? null,
+      devices: userPhones.map(({ id, deviceName, place, lastSeen }) => ({
         id,
         deviceName,
         latitude: place?.latitude ?? null,
@@ -151,24 +151,24 @@ export function presence({ api, home, emit, every, simulateActivity }: Hub) {
     } satisfies Record<keyof UserLocation, unknown>
   }
 
-  function move(phone: Phone, place: NonNullable<Phone['place']>) {
+  function movePhone(phone: Phone, place: NonNullable<Phone['place']>) {
     const { id: deviceId, userId } = phone
-    const before = phone.place
+    const previousPlace = phone.place
     const timestamp = new Date().toISOString()
     Object.assign(phone, { place, lastSeen: timestamp })
     emit('location:update', { userId, deviceId, ...place, timestamp } satisfies LocationUpdate)
     for (const zone of zones) {
       const isInside = isWithin(zone, place)
-      if (isInside === (before !== undefined && isWithin(zone, before))) continue
+      if (isInside === (previousPlace !== undefined && isWithin(zone, previousPlace))) continue
       const eventType = isInside ? 'arrived' : 'left'
       const event = { id: randomUUID(), userId, eventType, zone: { name: zone.name }, timestamp }
       events.unshift(event)
-      events.length = Math.min(events.length, EVENTS_KEPT)
+      events.length = Math.min(events.length, MAX_EVENTS)
       emit('presence:zone-event', event)
     }
   }
 
-  function firstPhones(): Phone[] {
+  function samplePhones(): Phone[] {
     const models = [
       ['ios', 'iPhone', 3],
       ['android', 'Living Room Tablet', 26 * 60],
@@ -189,7 +189,7 @@ export function presence({ api, home, emit, every, simulateActivity }: Hub) {
   }
 
   /** Sample events of the last days: each user arrives and leaves by turns. */
-  function pastEvents(): OwnEvent[] {
+  function sampleEvents(): StoredEvent[] {
     return Object.entries(recentZones).flatMap(([userId, names]) =>
       Array.from({ length: 14 }, (_, index) => ({
         id: `${userId}-${index}`,
@@ -202,25 +202,25 @@ export function presence({ api, home, emit, every, simulateActivity }: Hub) {
   }
 
   let step = 0
-  function letPeopleWalk() {
+  function moveUsers() {
     step++
-    for (const [userId, way] of Object.entries(walkingRoutes)) {
+    for (const [userId, route] of Object.entries(walkingRoutes)) {
       const phone = phones.find((item) => item.userId === userId)
-      if (phone && way.length > 1) move(phone, placeAt(positionOn(way, step)))
+      if (phone && route.length > 1) movePhone(phone, placeAt(positionOn(route, step)))
     }
   }
-  if (simulateActivity) every(STEP_MS, letPeopleWalk)
+  if (simulateActivity) every(STEP_MS, moveUsers)
 }
 
 const placeAt = ([latitude, longitude]: Coordinates) => ({ latitude, longitude, accuracy: 12 })
 
 /** Returns the position after this many steps on a route, which is walked back and forth. */
-function positionOn(way: Coordinates[], step: number): Coordinates {
-  const length = way.length - 1
+function positionOn(route: Coordinates[], step: number): Coordinates {
+  const length = route.length - 1
   const walked = (step / STEPS_BETWEEN_SPOTS) % (2 * length)
   const at = walked > length ? 2 * length - walked : walked
-  const from = way[Math.floor(at)]!
-  const to = way[Math.ceil(at)]!
+  const from = route[Math.floor(at)]!
+  const to = route[Math.ceil(at)]!
   const part = at % 1
   return [from[0] + (to[0] - from[0]) * part, from[1] + (to[1] - from[1]) * part]
 }
@@ -237,7 +237,7 @@ function isWithin(zone: PresenceZone, place: { latitude: number; longitude: numb
 const withoutPlace = ({ place: _, userId: __, ...phone }: Phone) => phone
 
 /** Returns the user id in the path. Other users' ids are for administrators only. */
-function ownId(call: RequestContext): string {
+function requestedUserId(call: RequestContext): string {
   const id = call.req.param('id') ?? ''
   if (call.get('user')?.id !== id) allow(call)
   return id

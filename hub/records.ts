@@ -15,15 +15,15 @@ interface HomeRecord {
  * delete them.
  */
 export function records({ api, home, emit, emitPerUser }: Hub) {
-  serve('room', 'rooms', 'roomName', (room) => ({
+  addRoutes('room', 'rooms', 'roomName', (room) => ({
     ...room,
     deviceCount: home.devices.filter(({ roomId }) => roomId === room.id).length,
   }))
-  serve('area', 'areas', 'areaName')
-  serve('scene', 'scenes', 'sceneName')
-  serve('integration', 'integrations', 'integrationName', integrationFor)
+  addRoutes('area', 'areas', 'areaName')
+  addRoutes('scene', 'scenes', 'sceneName')
+  addRoutes('integration', 'integrations', 'integrationName', integrationFor)
 
-  function serve(
+  function addRoutes(
     kind: string,
     name: 'rooms' | 'areas' | 'scenes' | 'integrations',
     nameField: string,
@@ -52,7 +52,7 @@ export function records({ api, home, emit, emitPerUser }: Hub) {
         updatedAt: now,
       }
       list.push(record)
-      emitPerUser(`${kind}:created`, (hearer) => toResponse(record, hearer))
+      emitPerUser(`${kind}:created`, (receiver) => toResponse(record, receiver))
       return call.json(toResponse(record, user), 201)
     })
 
@@ -63,7 +63,7 @@ export function records({ api, home, emit, emitPerUser }: Hub) {
       delete changes.id
       if (nameField in changes) textOf(changes, nameField)
       Object.assign(record, changes, { updatedAt: new Date().toISOString() })
-      emitPerUser(`${kind}:updated`, (hearer) => toResponse(record, hearer))
+      emitPerUser(`${kind}:updated`, (receiver) => toResponse(record, receiver))
       return call.json(toResponse(record, user))
     })
 

@@ -48,9 +48,9 @@ export function parseCron(expression: string): ((now: Date) => boolean) | null {
 function numbersOf(field: string, [min = 0, max = 0]: number[]): Numbers | null {
   const numbers = new Set<number>()
   for (const part of field.split(',')) {
-    const found = /^(?:\*|(\d+)(?:-(\d+))?)(?:\/(\d+))?$/.exec(part)
-    if (!found) return null
-    const [from, to, step] = found.slice(1).map((text) => (text ? Number(text) : undefined))
+    const match = /^(?:\*|(\d+)(?:-(\d+))?)(?:\/(\d+))?$/.exec(part)
+    if (!match) return null
+    const [from, to, step] = match.slice(1).map((text) => (text ? Number(text) : undefined))
     const first = from ?? min
     const last = to ?? (from === undefined || step ? max : first)
     if (first < min || last > max || first > last || step === 0) return null
@@ -102,20 +102,20 @@ export function isConditionMet(
 export function matchesValue(
   value: unknown,
   operator: string | undefined,
-  wanted: unknown,
+  expectedValue: unknown,
 ): boolean {
   switch (operator) {
     case '==':
-      return String(value) === String(wanted)
+      return String(value) === String(expectedValue)
     case '!=':
-      return String(value) !== String(wanted)
+      return String(value) !== String(expectedValue)
     case '>':
-      return Number(value) > Number(wanted)
+      return Number(value) > Number(expectedValue)
     case '<':
-      return Number(value) < Number(wanted)
+      return Number(value) < Number(expectedValue)
     case '>=':
-      return Number(value) >= Number(wanted)
+      return Number(value) >= Number(expectedValue)
     default:
-      return operator === '<=' && Number(value) <= Number(wanted)
+      return operator === '<=' && Number(value) <= Number(expectedValue)
   }
 }

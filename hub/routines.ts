@@ -59,11 +59,11 @@ export function routines({
 }: Hub) {
   const list = routinesOfHome(home.devices)
   /** How often a trigger has been due, by trigger id. `everyNth` needs it. */
-  const matches = new Map<string | undefined, number>()
+  const dueCounts = new Map<string | undefined, number>()
 
   const values = () => home.devices.flatMap((device) => device.values)
   const valueOf = (id: string) => values().find((value) => value.id === id)?.currentValue
-  const routineAt = (call: RequestContext) => find(list, call.req.param('id') ?? '', 'Routine')
+  const routineOf = (call: RequestContext) => find(list, call.req.param('id') ?? '', 'Routine')
   const allowHousehold = (call: RequestContext) => allow(call, 'resident', 'installer')
 
   function start(routine: Routine) {
@@ -110,11 +110,14 @@ export function routines({
       routine.triggers.filter(({ enabled }) => enabled).map((trigger) => ({ routine, trigger })),
     )
 
-  internalEvents.on('value', ({ id, currentValue }, before) => {
+  internalEvents.on('value', ({ id, currentValue }, previousValue) => {
     for (const { routine, trigger } of enabledTriggers()) {
       const { valueId, condition, value } = trigger.config
       if (trigger.triggerType !== 'device_state' || valueId !== id) continue
-      if (matchesValue(currentValue, condition, value) && !matchesValue(before, condition, value))
+      if (
+        matchesValue(currentValue, condition, value) &&
+        !matchesValue(previousValue, condition, value)
+      )
         start(routine)
     }
   })
@@ -126,19 +129,19 @@ export function routines({
     lastMinute = now.getMinutes()
     for (const { routine, trigger } of enabledTriggers()) {
       if (!isDue(trigger, now)) continue
-      const count = (matches.get(trigger.id) ?? 0) + 1
-      matches.set(trigger.id, count)
+      const count = (dueCounts.get(trigger.id) ?? 0) + 1
+      dueCounts.set(trigger.id, count)
       if (count % (trigger.config.everyNth ?? 1) === 0) start(routine)
     }
   }
   if (simulateActivity) every(1000, checkTriggers)
 
   files.post('/webhooks/:hookId', (call) => {
-    const found = enabledTriggers().find(
+    const webhook = enabledTriggers().find(
       ({ trigger }) => trigger.hookId === call.req.param('hookId'),
     )
-    if (!found) throw new HubError(404, 'There is no such webhook')
-    start(found.routine)
+    if (!webhook) throw new HubError(404, 'There is no such webhook')
+    start(webhook.routine)
     return call.json({ success: true })
   })
 
@@ -159,7 +162,7 @@ export function routines({
   })
   api.get('/routines/:id', (call) => {
     allowHousehold(call)
-    return call.json(routineAt(call))
+    return call.json(routineOf(call))
   })
   api.post('/routines', async (call) => {
     allowHousehold(call)
@@ -169,30 +172,30 @@ export function routines({
   })
   api.put('/routines/:id', async (call) => {
     allowHousehold(call)
-    const routine = routineAt(call)
+    const routine = routineOf(call)
     const body = await bodyOf(call)
-    const isSwitch = Object.keys(body).join() === 'enabled'
-    const changes = isSwitch
+    const changesOnlyEnabled = Object.keys(body).join() === 'enabled'
+    const changes = changesOnlyEnabled
       ? { enabled: flagOf(body, 'enabled') }
       : routineFields(body, routine.triggers)
     return call.json(Object.assign(routine, changes))
   })
   api.post('/routines/:id/execute', (call) => {
     allowHousehold(call)
-    run(routineAt(call))
+    run(routineOf(call))
     return call.json({ success: true })
   })
   api.delete('/routines/:id', (call) => {
     allowHousehold(call)
-    list.splice(list.indexOf(routineAt(call)), 1)
+    list.splice(list.indexOf(routineOf(call)), 1)
     return call.json({ success: true })
   })
 
-  function routineFields(body: Body, known: RoutineTrigger[] = []): Omit<Routine, 'id'> {
+  function routineFields(body: Body, existingTriggers: RoutineTrigger[] = []): Omit<Routine, 'id'> {
     const triggers = entriesOf(body, 'trigger').map((trigger) => {
-      const old = known.find(({ id }) => id === trigger.id)
-      const id = old?.id ?? randomUUID()
-      const hookId = isWebhook(trigger) ? (old?.hookId ?? newHook()) : undefined
+      const existingTrigger = existingTriggers.find(({ id }) => id === trigger.id)
+      const id = existingTrigger?.id ?? randomUUID()
+      const hookId = isWebhook(trigger) ? (existingTrigger?.hookId ?? newHook()) : undefined
       return { ...trigger, id, enabled: flagOf(trigger, 'enabled'), hookId }
     })
     if (triggers.length === 0) throw new HubError(400, 'A routine needs a trigger')

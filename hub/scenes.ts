@@ -25,7 +25,7 @@ export function scenes({ api, files, home, emit, internalEvents }: Hub) {
     const scene = sceneOf(call)
     const list: unknown = await call.req.json().catch(() => null)
     if (!Array.isArray(list)) throw new HubError(400, 'A list of actions is expected')
-    const actions = list.map(checked)
+    const actions = list.map(parseAction)
     home.sceneActions.set(scene.id, actions)
     change(scene, { actionCount: actions.length })
     emit('scene:actions:updated', { sceneId: scene.id })
@@ -36,7 +36,7 @@ export function scenes({ api, files, home, emit, internalEvents }: Hub) {
    * Returns an action whose target value has the type that the device expects. For example, an
    * option that was sent as text becomes a number again.
    */
-  function checked(action: SceneAction | null, sortOrder: number): SceneAction {
+  function parseAction(action: SceneAction | null, sortOrder: number): SceneAction {
     if (action?.actionType !== 'set_device_value') throw new HubError(400, 'Unknown action')
     const { valueId = '', targetValue } = action.config ?? {}
     const values = home.devices.flatMap((device) => device.values)

@@ -97,14 +97,14 @@ export async function startHub(options: HubOptions = {}): Promise<RunningHub> {
     },
     restart() {
       hub.after(RESTART.after, () => {
-        isAway = true
+        isRestarting = true
         dropSockets()
       })
-      hub.after(RESTART.after + RESTART.takes, () => (isAway = false))
+      hub.after(RESTART.after + RESTART.takes, () => (isRestarting = false))
     },
     onStop: (run) => stopHandlers.push(run),
   }
-  let isAway = false
+  let isRestarting = false
   // Closes the transport below Socket.IO, as a broken network does. After a regular disconnect by
   // the server, clients wouldn't reconnect.
   const dropSockets = () => io.sockets.sockets.forEach((socket) => socket.conn.close())
@@ -112,7 +112,7 @@ export async function startHub(options: HubOptions = {}): Promise<RunningHub> {
   io.use((socket, next) => {
     const { token, deviceId } = socket.handshake.auth as { token?: string; deviceId?: string }
     const credential = credentialOf(home, token)
-    if (isAway || faults.refuseSockets || !credential) return next(new Error('Unauthorized'))
+    if (isRestarting || faults.refuseSockets || !credential) return next(new Error('Unauthorized'))
     socket.data = { ...credential, deviceId: String(deviceId ?? '') }
     next()
   })
@@ -140,25 +140,25 @@ export async function startHub(options: HubOptions = {}): Promise<RunningHub> {
     call.set('panelId', credential.panelId)
     await next()
   })
-  for (const family of features) family(hub)
+  for (const feature of features) feature(hub)
 
   app.use(corsForOtherOrigins)
   app.use('/api/*', async (call, next) => {
-    if (isAway) return call.json({ error: 'The hub is starting' }, 503)
+    if (isRestarting) return call.json({ error: 'The hub is starting' }, 503)
     await next()
   })
   app.use('/api/*', async (call, next) => {
     const { method } = call.req
     const path = call.req.url.slice(new URL(call.req.url).origin.length)
     const body = await journalBody(call)
-    const due = faults.take(method, path)
-    const delay = due.reduce((sum, fault) => sum + (fault.delay ?? 0), 0)
+    const matchingFaults = faults.take(method, path)
+    const delay = matchingFaults.reduce((sum, fault) => sum + (fault.delay ?? 0), 0)
     if (delay) await new Promise((resolve) => setTimeout(resolve, delay))
-    await Promise.all(due.map(({ held }) => held))
-    const answer = due.find((fault) => fault.answer)?.answer
-    if (answer) call.res = answer()
+    await Promise.all(matchingFaults.map(({ held }) => held))
+    const createResponse = matchingFaults.find((fault) => fault.answer)?.answer
+    if (createResponse) call.res = createResponse()
     else await next()
-    if (due.some(({ isLost }) => isLost)) call.res = new Response(null, { status: 504 })
+    if (matchingFaults.some(({ isLost }) => isLost)) call.res = new Response(null, { status: 504 })
     journal.add({ method, path, headers: call.req.header(), body, status: call.res.status })
   })
   app.get('/config.json', (call) =>

@@ -6,9 +6,9 @@ import {
   productPicture,
   products,
   productUrl,
-  sold,
+  productItem,
   storesOfHome,
-  type KeptList,
+  type StoredList,
 } from './home/groceries'
 import type { Hub } from './hub'
 import {
@@ -36,14 +36,14 @@ export function shopping({ api, files }: Hub) {
   const listOf = (call: RequestContext, id: unknown) => find(visibleLists(call), String(id), 'List')
 
   /** Returns the item in the path, and the list from which it can be deleted. */
-  function itemOf(call: RequestContext): { list: KeptList; item: ShoppingItem } {
+  function itemOf(call: RequestContext): { list: StoredList; item: ShoppingItem } {
     const id = call.req.param('id') ?? ''
     const list = visibleLists(call).find(({ items }) => items.some((item) => item.id === id))
     if (!list) throw new HubError(404, 'Item not found')
     return { list, item: find(list.items, id, 'Item') }
   }
 
-  function sent({ ownerId: _, ...list }: KeptList): ShoppingList {
+  function toResponse({ ownerId: _, ...list }: StoredList): ShoppingList {
     const store = stores.find(({ id }) => id === list.storeId)
     return {
       ...list,
@@ -52,11 +52,11 @@ export function shopping({ api, files }: Hub) {
     }
   }
 
-  api.get('/shopping', (call) => call.json(visibleLists(call).map(sent)))
+  api.get('/shopping', (call) => call.json(visibleLists(call).map(toResponse)))
   api.post('/shopping', async (call) => {
     const body = await bodyOf(call)
     const storeId = body.storeId ? find(stores, String(body.storeId), 'Store').id : null
-    const list: KeptList = {
+    const list: StoredList = {
       id: randomUUID(),
       ownerId: ownerIdOf(call),
       name: textOf(body, 'name').trim(),
@@ -65,7 +65,7 @@ export function shopping({ api, files }: Hub) {
       items: [],
     }
     lists.push(list)
-    return call.json(sent(list), 201)
+    return call.json(toResponse(list), 201)
   })
 
   api.get('/shopping/stores/list', (call) => call.json(stores))
@@ -94,11 +94,11 @@ export function shopping({ api, files }: Hub) {
     const { q = '', limit } = call.req.query()
     const words = q.toLowerCase().split(/\s+/).filter(Boolean)
     if (words.length === 0) throw new HubError(400, 'q is required')
-    const found = products.filter(({ name }) =>
+    const matchingProducts = products.filter(({ name }) =>
       words.every((word) => name.toLowerCase().includes(word)),
     )
     return call.json({
-      products: found.slice(0, Number(limit) || 20).map((product) => ({
+      products: matchingProducts.slice(0, Number(limit) || 20).map((product) => ({
         name: product.name,
         price: product.price,
         imageUrl: productPicture(product),
@@ -110,9 +110,9 @@ export function shopping({ api, files }: Hub) {
     const body = await bodyOf(call)
     const { items } = listOf(call, body.listId)
     const count = numberIn(body, 'count', 1, MAX_COUNT)
-    const product = products.find((known) => productUrl(known) === body.productUrl)
+    const product = products.find((item) => productUrl(item) === body.productUrl)
     if (!product) throw new HubError(404, 'The shop does not sell this')
-    items.push({ ...sold(product), id: randomUUID(), count })
+    items.push({ ...productItem(product), id: randomUUID(), count })
     return call.json({ success: true }, 201)
   })
   api.post('/shopping/mercator/cart-from-list', async (call) => {
@@ -120,9 +120,9 @@ export function shopping({ api, files }: Hub) {
     if (stores.find(({ id }) => id === storeId)?.apiType !== 'mercator') {
       throw new HubError(409, 'This list belongs to no online shop')
     }
-    const wanted = items.filter(({ checked, productUrl }) => !checked && productUrl)
-    const kinds = wanted.length === 1 ? 'product' : 'products'
-    return call.json({ message: `${wanted.length} ${kinds} added to the cart` })
+    const itemsToBuy = items.filter(({ checked, productUrl }) => !checked && productUrl)
+    const kinds = itemsToBuy.length === 1 ? 'product' : 'products'
+    return call.json({ message: `${itemsToBuy.length} ${kinds} added to the cart` })
   })
 
   api.post('/shopping/items/:id/toggle', (call) => {

@@ -2,14 +2,15 @@ import { expect, test } from 'vitest'
 import { skyAt } from './solar'
 
 /** Minutes between two times of day, whichever day they are on. */
-const apart = (told: string | null | undefined, time: string) =>
-  Math.abs(Date.parse(`2024-06-21${told?.slice(10)}`) - Date.parse(`2024-06-21T${time}Z`)) / 60_000
+const minutesBetween = (actual: string | null | undefined, time: string) =>
+  Math.abs(Date.parse(`2024-06-21${actual?.slice(10)}`) - Date.parse(`2024-06-21T${time}Z`)) /
+  60_000
 
 test('sunrise, noon and sunset in Ljubljana are right to three minutes', () => {
   const { times, position } = skyAt(Date.parse('2024-06-21T11:00Z')).sun
-  expect(apart(times.sunrise, '03:11')).toBeLessThan(3)
-  expect(apart(times.solarNoon, '11:04')).toBeLessThan(3)
-  expect(apart(times.sunset, '18:57')).toBeLessThan(3)
+  expect(minutesBetween(times.sunrise, '03:11')).toBeLessThan(3)
+  expect(minutesBetween(times.solarNoon, '11:04')).toBeLessThan(3)
+  expect(minutesBetween(times.sunset, '18:57')).toBeLessThan(3)
   expect(position.isDay).toBe(true)
   expect(position.altitude).toBeCloseTo(67.4, 0)
 })

@@ -11,7 +11,7 @@ export function solar({ api, simulateActivity, emit, every }: Hub) {
   if (simulateActivity) every(MINUTE, () => emit('solar:update', skyAt(Date.now())))
 }
 
-const text = (time: number | null) => (time === null ? null : new Date(time).toISOString())
+const toIsoText = (time: number | null) => (time === null ? null : new Date(time).toISOString())
 
 export function skyAt(now: number): SolarSnapshot {
   const midnight = new Date(now).setHours(0, 0, 0, 0)
@@ -23,15 +23,15 @@ export function skyAt(now: number): SolarSnapshot {
     sun: {
       position: { ...sunPosition, isDay: sunPosition.altitude > -0.833 },
       times: {
-        sunrise: text(day.rise),
-        sunset: text(day.set),
-        solarNoon: text(solarNoon(new Date(now).setHours(12, 0, 0, 0), home)),
+        sunrise: toIsoText(day.rise),
+        sunset: toIsoText(day.set),
+        solarNoon: toIsoText(solarNoon(new Date(now).setHours(12, 0, 0, 0), home)),
       },
     },
     moon: {
       illumination: moonPhase(now),
       position: positionOf(moon, now, home),
-      times: { rise: text(rise), set: text(set), alwaysUp, alwaysDown },
+      times: { rise: toIsoText(rise), set: toIsoText(set), alwaysUp, alwaysDown },
     },
   }
 }

@@ -7,13 +7,13 @@ import { HubError, type RequestContext } from './http'
 type Level = StatusItem['notificationLevel']
 
 const MINUTE = 60_000
-const LOOK_EVERY = 2000
-const EVENTS_KEPT = 500
+const CHECK_INTERVAL_MS = 2000
+const MAX_EVENTS = 500
 
 /** The list of devices that need attention, and the log of events. */
 export function system({ api, home, emit, onSocket, every, after, simulateActivity }: Hub) {
-  const events = pastEvents()
-  let known = new Set<string>(statusItems().map(({ valueId }) => valueId))
+  const events = sampleEvents()
+  let reportedIds = new Set<string>(statusItems().map(({ valueId }) => valueId))
 
   onSocket('clock:ping', (_payload, _socket, answer) => answer({ serverTime: Date.now() }))
 
@@ -24,12 +24,12 @@ export function system({ api, home, emit, onSocket, every, after, simulateActivi
     return call.json({ events: events.slice(offset, offset + limit), total: events.length })
   })
 
-  every(LOOK_EVERY, () => {
+  every(CHECK_INTERVAL_MS, () => {
     const items = statusItems()
     for (const item of items) {
-      if (!known.has(item.valueId)) report(severities[item.notificationLevel], item)
+      if (!reportedIds.has(item.valueId)) report(severities[item.notificationLevel], item)
     }
-    known = new Set(items.map(({ valueId }) => valueId))
+    reportedIds = new Set(items.map(({ valueId }) => valueId))
   })
 
   function report(severity: string, item: StatusItem) {
@@ -41,7 +41,7 @@ export function system({ api, home, emit, onSocket, every, after, simulateActivi
       createdAt: new Date().toISOString(),
     }
     events.unshift(event)
-    events.length = Math.min(events.length, EVENTS_KEPT)
+    events.length = Math.min(events.length, MAX_EVENTS)
     emit('system_event', event)
   }
 
@@ -51,7 +51,7 @@ export function system({ api, home, emit, onSocket, every, after, simulateActivi
     )
   }
 
-  function pastEvents(): SystemEvent[] {
+  function sampleEvents(): SystemEvent[] {
     const now = Date.now()
     return Array.from({ length: 64 }, (_, index) => {
       const [severity, message, deviceId] = pastMessages[index % pastMessages.length]!
@@ -67,17 +67,17 @@ export function system({ api, home, emit, onSocket, every, after, simulateActivi
   }
 
   /** Simulates warnings that disappear after some minutes. */
-  function letThingsHappen() {
-    const notice = (id: string, ms: number) => {
+  function simulateWarnings() {
+    const showWarning = (id: string, ms: number) => {
       home.setValue(id, 'state', true)
       after(ms, () => home.setValue(id, 'state', false))
     }
-    after(100, () => notice('pump-vibration', 12 * MINUTE))
-    after(200, () => notice('nursery-window', 30 * MINUTE))
-    every(50 * MINUTE, () => notice('nursery-window', 10 * MINUTE))
-    every(70 * MINUTE, () => notice('pump-vibration', 5 * MINUTE))
+    after(100, () => showWarning('pump-vibration', 12 * MINUTE))
+    after(200, () => showWarning('nursery-window', 30 * MINUTE))
+    every(50 * MINUTE, () => showWarning('nursery-window', 10 * MINUTE))
+    every(70 * MINUTE, () => showWarning('pump-vibration', 5 * MINUTE))
   }
-  if (simulateActivity) letThingsHappen()
+  if (simulateActivity) simulateWarnings()
 }
 
 const severities: Record<Level, string> = { error: 'error', warning: 'warning', alert: 'info' }
@@ -95,7 +95,7 @@ const pastMessages: [severity: string, message: string, deviceId?: string][] = [
 
 /** Returns a warning if this value of the device needs attention. */
 function statusOf(device: SentDevice, value: SentValue): StatusItem[] {
-  const status = noticed(device, value)
+  const status = warningOf(device, value)
   if (!status) return []
   const [notificationLevel, notificationMessage] = status
   return [
@@ -113,10 +113,10 @@ function statusOf(device: SentDevice, value: SentValue): StatusItem[] {
   ]
 }
 
-function noticed(device: SentDevice, value: SentValue): [Level, string] | null {
-  const { valueKey: key, currentValue: now } = value
-  if (key === 'binary_sensor_alarm__alarm' && now === true) return ['error', 'Alarm']
-  if (key !== 'state' || now !== true) return null
+function warningOf(device: SentDevice, value: SentValue): [Level, string] | null {
+  const { valueKey: key, currentValue } = value
+  if (key === 'binary_sensor_alarm__alarm' && currentValue === true) return ['error', 'Alarm']
+  if (key !== 'state' || currentValue !== true) return null
   if (/smoke/i.test(device.deviceName)) return ['error', 'Smoke detected']
   if (/leak|water/i.test(device.deviceName)) return ['error', 'Water detected']
   if (/vibration/i.test(device.deviceName)) return ['warning', 'Vibrates more than usual']

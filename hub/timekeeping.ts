@@ -57,7 +57,7 @@ function alarms({ api, emit, every, after, simulateActivity }: Hub) {
   })
 
   let lastMinute = timeOfDay(new Date())
-  function look() {
+  function checkAlarms() {
     const now = new Date()
     const minute = timeOfDay(now)
     if (minute === lastMinute) return
@@ -70,7 +70,7 @@ function alarms({ api, emit, every, after, simulateActivity }: Hub) {
       ring(alarm)
     }
   }
-  if (simulateActivity) every(1000, look)
+  if (simulateActivity) every(1000, checkAlarms)
 }
 
 function alarmFields(body: Body): Omit<Alarm, 'id' | 'enabled'> {
@@ -87,7 +87,7 @@ function alarmFields(body: Body): Omit<Alarm, 'id' | 'enabled'> {
     time,
     daysOfWeek: [...new Set(daysOfWeek as number[])].sort(),
     sound: textOf(body, 'sound'),
-    snoozeDuration: within(snoozeDuration, 'snoozeDuration', 1, 60),
+    snoozeDuration: integerIn(snoozeDuration, 'snoozeDuration', 1, 60),
   }
 }
 
@@ -110,8 +110,8 @@ function timers({ api, emit, after }: Hub) {
     if (timer.status === 'completed') timer.remainingSeconds = timer.duration
     const run = {}
     runs.set(timer.id, run)
-    const passed = timer.duration - timer.remainingSeconds
-    timer.startedAt = new Date(Date.now() - passed * 1000).toISOString()
+    const elapsedSeconds = timer.duration - timer.remainingSeconds
+    timer.startedAt = new Date(Date.now() - elapsedSeconds * 1000).toISOString()
     timer.status = 'running'
     after(timer.remainingSeconds * 1000, () => {
       if (runs.get(timer.id) !== run) return
@@ -119,11 +119,11 @@ function timers({ api, emit, after }: Hub) {
       emit('timer:complete', { timerId: timer.id, sound: timer.sound })
     })
   }
-  function halt(timer: Timer, changes: Partial<Timer>) {
+  function stopTimer(timer: Timer, changes: Partial<Timer>) {
     runs.delete(timer.id)
     Object.assign(timer, { startedAt: null, ...changes })
   }
-  const add = (label: string, sound: string, duration: number): Timer => {
+  const addTimer = (label: string, sound: string, duration: number): Timer => {
     const timer: Timer = {
       id: randomUUID(),
       label,
@@ -137,9 +137,9 @@ function timers({ api, emit, after }: Hub) {
     return timer
   }
 
-  add('Tea', 'gentle-chime', 4 * 60)
-  add('Homework', 'marimba', 45 * 60)
-  start(add('Sourdough', 'bell', 80 * 60))
+  addTimer('Tea', 'gentle-chime', 4 * 60)
+  addTimer('Homework', 'marimba', 45 * 60)
+  start(addTimer('Sourdough', 'bell', 80 * 60))
 
   api.get('/timers', (call) =>
     call.json(
@@ -151,8 +151,8 @@ function timers({ api, emit, after }: Hub) {
   api.post('/timers', async (call) => {
     allow(call, 'resident')
     const body = await bodyOf(call)
-    const duration = within(body.duration, 'duration', 1, LONGEST_TIMER)
-    return call.json(add(textOf(body, 'label'), textOf(body, 'sound'), duration), 201)
+    const duration = integerIn(body.duration, 'duration', 1, LONGEST_TIMER)
+    return call.json(addTimer(textOf(body, 'label'), textOf(body, 'sound'), duration), 201)
   })
   const changes: Record<string, (timer: Timer) => void> = {
     start(timer) {
@@ -161,9 +161,9 @@ function timers({ api, emit, after }: Hub) {
     },
     pause(timer) {
       if (timer.status !== 'running') throw new HubError(409, 'The timer is not running')
-      halt(timer, { status: 'paused', remainingSeconds: remaining(timer) })
+      stopTimer(timer, { status: 'paused', remainingSeconds: remaining(timer) })
     },
-    reset: (timer) => halt(timer, { status: 'idle', remainingSeconds: timer.duration }),
+    reset: (timer) => stopTimer(timer, { status: 'idle', remainingSeconds: timer.duration }),
   }
   for (const [name, change] of Object.entries(changes)) {
     api.patch(`/timers/:id/${name}`, (call) => {
@@ -184,11 +184,11 @@ function timers({ api, emit, after }: Hub) {
 
 function reminders({ api, emit, every }: Hub) {
   const list = remindersOfHome()
-  let lastLook = Date.now()
+  let lastCheck = Date.now()
 
   every(1000, () => {
-    const [since, now] = [lastLook, Date.now()]
-    lastLook = now
+    const [since, now] = [lastCheck, Date.now()]
+    lastCheck = now
     for (const reminder of list) {
       const at = Date.parse(reminder.remindAt)
       if (at <= since || at > now) continue
@@ -196,18 +196,20 @@ function reminders({ api, emit, every }: Hub) {
       if (!completed) emit('reminder:due', { reminderId: id, title, description, sound })
       // A repeating reminder isn't completed, but set to its next date.
       reminder.completed = !recurrence
-      if (recurrence) reminder.remindAt = next(new Date(at), recurrence).toISOString()
+      if (recurrence) reminder.remindAt = nextDate(new Date(at), recurrence).toISOString()
     }
   })
 
   api.get('/reminders', (call) => {
     const { completed, upcoming } = call.req.query()
-    const found = list.filter(
+    const matchingReminders = list.filter(
       (item) =>
         (completed === undefined || String(item.completed) === completed) &&
         (upcoming !== 'true' || (!item.completed && Date.parse(item.remindAt) > Date.now())),
     )
-    return call.json(found.sort((one, other) => one.remindAt.localeCompare(other.remindAt)))
+    return call.json(
+      matchingReminders.sort((one, other) => one.remindAt.localeCompare(other.remindAt)),
+    )
   })
   api.post('/reminders', async (call) => {
     allow(call, 'resident')
@@ -256,7 +258,7 @@ function reminderFields(body: Body): Omit<Reminder, 'id' | 'completed'> {
 /**
  * Returns the next date of a recurrence rule. It only supports the rules that the client creates.
  */
-function next(from: Date, rule: string): Date {
+function nextDate(from: Date, rule: string): Date {
   const at = new Date(from)
   if (rule.includes('BYDAY=MO,TU,WE,TH,FR')) {
     do at.setDate(at.getDate() + 1)
@@ -266,7 +268,7 @@ function next(from: Date, rule: string): Date {
   return at
 }
 
-function within(value: unknown, name: string, min: number, max: number): number {
+function integerIn(value: unknown, name: string, min: number, max: number): number {
   if (typeof value !== 'number' || !Number.isInteger(value) || value < min || value > max) {
     throw new HubError(400, `${name} must be a whole number from ${min} to ${max}`)
   }

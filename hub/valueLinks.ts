@@ -78,15 +78,19 @@ export function valueLinks({ api, home, emit }: Hub) {
     const device = find(home.devices, call.req.param('id'), 'Device')
     const value = find(device.values, call.req.param('valueId'), 'Value')
     const body = await bodyOf(call)
-    const sides = (['status', 'control'] as const).filter((side) => body[side] !== undefined)
-    const links = sides.map((side) => [side, checked(home, device, body[side])] as const)
-    for (const [side, link] of links) setLink(value, side, link)
+    const directions = (['status', 'control'] as const).filter(
+      (direction) => body[direction] !== undefined,
+    )
+    const links = directions.map(
+      (direction) => [direction, parseLink(home, device, body[direction])] as const,
+    )
+    for (const [direction, link] of links) setLink(value, direction, link)
     emit('device:updated', device)
     return call.json(value)
   })
 }
 
-function checked(home: Home, device: SentDevice, link: unknown): ValueReference | null {
+function parseLink(home: Home, device: SentDevice, link: unknown): ValueReference | null {
   if (link === null) return null
   if (!isRecord(link) || !isLinkType(link.propertyType)) {
     throw new HubError(400, 'A link must name its propertyType')
@@ -99,9 +103,9 @@ function checked(home: Home, device: SentDevice, link: unknown): ValueReference 
   if (link.propertyType !== integrationType) {
     throw new HubError(400, `${device.deviceName} can only be linked to ${integrationName}`)
   }
-  const wanted = datapointOf(link as ValueReference)
-  if (wanted && !hasDatapoint(home.buses, id, wanted)) {
-    throw new HubError(400, `${integrationName} has no datapoint "${wanted}"`)
+  const datapointId = datapointOf(link as ValueReference)
+  if (datapointId && !hasDatapoint(home.buses, id, datapointId)) {
+    throw new HubError(400, `${integrationName} has no datapoint "${datapointId}"`)
   }
   return link as ValueReference
 }

@@ -19,7 +19,7 @@ export function weather({ api }: Hub) {
 
   api.get('/weather', (call) => {
     const report = reportAt(Date.now())
-    return call.json(settings.units === 'imperial' ? inImperial(report) : report)
+    return call.json(settings.units === 'imperial' ? toImperial(report) : report)
   })
   api.get('/weather/settings', (call) => call.json(settings))
   api.post('/weather/settings', async (call) => {
@@ -44,12 +44,12 @@ export function weather({ api }: Hub) {
 }
 
 /** Converts temperatures to Fahrenheit. Wind speeds stay in metres per second. */
-function inImperial(report: WeatherReport): WeatherReport {
-  const told = JSON.stringify(report, (name, value: unknown) => {
+function toImperial(report: WeatherReport): WeatherReport {
+  const converted = JSON.stringify(report, (name, value: unknown) => {
     if (typeof value !== 'number') return value
     return /^temp|^feelsLike$/.test(name) ? value * 1.8 + 32 : value
   })
-  return JSON.parse(told) as WeatherReport
+  return JSON.parse(converted) as WeatherReport
 }
 
 function reportAt(now: number): WeatherReport & { timezone: string } {

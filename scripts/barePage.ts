@@ -13,29 +13,32 @@ interface Message {
  * a third of the measured work.
  */
 export async function openBarePage(browser: Browser, width: number, height: number) {
-  const tool = await browser.newBrowserCDPSession()
-  const { browserContextId } = await tool.send('Target.createBrowserContext')
-  const { targetId } = await tool.send('Target.createTarget', {
+  const browserSession = await browser.newBrowserCDPSession()
+  const { browserContextId } = await browserSession.send('Target.createBrowserContext')
+  const { targetId } = await browserSession.send('Target.createTarget', {
     url: 'about:blank',
     browserContextId,
   })
-  const { sessionId } = await tool.send('Target.attachToTarget', { targetId, flatten: false })
-
-  const answers = new Map<number, (result: unknown) => void>()
-  const calls = new Map<string, () => void>()
-  tool.on('Target.receivedMessageFromTarget', ({ message }) => {
-    const { id, result, method, params } = JSON.parse(message) as Message
-    answers.get(id)?.(result)
-    answers.delete(id)
-    if (method === 'Runtime.bindingCalled') calls.get(params!.name!)?.()
+  const { sessionId } = await browserSession.send('Target.attachToTarget', {
+    targetId,
+    flatten: false,
   })
-  let sent = 0
+
+  const pendingResults = new Map<number, (result: unknown) => void>()
+  const exposedFunctions = new Map<string, () => void>()
+  browserSession.on('Target.receivedMessageFromTarget', ({ message }) => {
+    const { id, result, method, params } = JSON.parse(message) as Message
+    pendingResults.get(id)?.(result)
+    pendingResults.delete(id)
+    if (method === 'Runtime.bindingCalled') exposedFunctions.get(params!.name!)?.()
+  })
+  let messageCount = 0
   function send<T>(method: string, params: object = {}): Promise<T> {
-    const id = ++sent
-    const answer = new Promise<unknown>((resolve) => answers.set(id, resolve))
+    const id = ++messageCount
+    const resultPromise = new Promise<unknown>((resolve) => pendingResults.set(id, resolve))
     const message = JSON.stringify({ id, method, params })
-    void tool.send('Target.sendMessageToTarget', { sessionId, message })
-    return answer as Promise<T>
+    void browserSession.send('Target.sendMessageToTarget', { sessionId, message })
+    return resultPromise as Promise<T>
   }
   await send('Page.enable')
   await send('Runtime.enable')
@@ -51,18 +54,18 @@ export async function openBarePage(browser: Browser, width: number, height: numb
       return result.value
     },
     /** Runs `script` before the page's own scripts. */
-    addInitScript: ((script: (given: unknown) => void, given: unknown) =>
+    addInitScript: ((script: (argument: unknown) => void, given: unknown) =>
       send('Page.addScriptToEvaluateOnNewDocument', {
         source: `if (location.protocol !== 'about:') (${script})(${JSON.stringify(given)})`,
       })) as unknown as Page['addInitScript'],
     /** Runs `call` whenever the page calls the global function `name`. */
     async exposeFunction(name: string, call: () => void) {
-      calls.set(name, call)
+      exposedFunctions.set(name, call)
       await send('Runtime.addBinding', { name })
     },
     async close() {
-      await tool.send('Target.disposeBrowserContext', { browserContextId })
-      await tool.detach()
+      await browserSession.send('Target.disposeBrowserContext', { browserContextId })
+      await browserSession.detach()
     },
   }
 }

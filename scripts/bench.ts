@@ -11,9 +11,9 @@ import { ensureBuilt } from './prepare.mjs'
  *   npm run bench -- /panel             a wall panel with forty tiles
  */
 
-const SLOWER = 6
-const CHANGES_A_SECOND = 500
-const HOMES = [500, 5000]
+const CPU_SLOWDOWN = 6
+const CHANGES_PER_SECOND = 500
+const DEVICE_COUNTS = [500, 5000]
 /**
  * The first screen is there when it shows a tile or the heading of a group. Some pages have
  * neither: for these, the measurement goes on after a minute.
@@ -21,7 +21,7 @@ const HOMES = [500, 5000]
 const FIRST_SCREEN = 'main :is(h2, [data-press])'
 const CAMERA = 'Front Door Camera'
 /** After this time, the client has also loaded what it postpones until after the first screen. */
-const FOLLOWS_MS = 8_000
+const POSTPONED_MS = 8_000
 const TILES = 40
 const COLUMNS = 8
 
@@ -33,10 +33,10 @@ const path = args[0] ?? '/devices'
 ensureBuilt()
 const browser = await launchBrowser()
 const rows: Record<string, Record<string, string>> = {}
-for (const devices of HOMES) {
+for (const devices of DEVICE_COUNTS) {
   const hub = await startHub({ extraDevices: devices, simulateActivity: false })
   rows[`${devices} devices`] = await measure(hub)
-  if (devices === HOMES[0])
+  if (devices === DEVICE_COUNTS[0])
     console.log(`A camera's picture moves ${await timeToPicture(hub)} after a tap.`)
   await hub.stop()
 }
@@ -50,42 +50,43 @@ async function measure(hub: RunningHub) {
   // Measures processor time rather than elapsed time, so that other programs on this machine don't
   // change the result.
   await page.send('Performance.enable', { timeDomain: 'threadTicks' })
-  await page.send('Emulation.setCPUThrottlingRate', { rate: SLOWER })
+  await page.send('Emulation.setCPUThrottlingRate', { rate: CPU_SLOWDOWN })
 
-  const { shown } = await firstScreen(page)
+  const { whenShown } = await watchFirstScreen(page)
   await page.goto(hub.url + path)
-  await Promise.race([shown, pause(60_000)])
-  const start = await metrics(page)
+  await Promise.race([whenShown, pause(60_000)])
+  const firstScreenMetrics = await metrics(page)
   const { script, texts, style } = await loadedFiles(page)
   await waitUntilIdle(page)
-  const rest = await metrics(page)
+  const idleMetrics = await metrics(page)
 
-  await pause(FOLLOWS_MS)
+  await pause(POSTPONED_MS)
   await watchTasks(page)
   const busyBefore = (await metrics(page)).TaskDuration!
-  const began = Date.now()
+  const startedAt = Date.now()
   const changes = await changeValues(hub)
-  const busy = ((await metrics(page)).TaskDuration! - busyBefore) / ((Date.now() - began) / 1000)
+  const busy =
+    ((await metrics(page)).TaskDuration! - busyBefore) / ((Date.now() - startedAt) / 1000)
   const longest = await page.evaluate<number>('window.longestTask ?? 0')
 
   // Garbage collection also discards compiled code, which makes the page busier for a while. So the
   // heap is measured only after everything else.
-  const before = await metrics(page, true)
+  const heapBefore = await metrics(page, true)
   await changeValues(hub)
-  const after = await metrics(page, true)
+  const heapAfter = await metrics(page, true)
   await page.close()
 
   return {
     'script before the first screen': kilobytes(script),
     'texts of all languages': kilobytes(texts),
     style: kilobytes(style),
-    'main thread to the first screen': `${start.TaskDuration!.toFixed(2)} s`,
-    'main thread until it rests': `${rest.TaskDuration!.toFixed(2)} s`,
+    'main thread to the first screen': `${firstScreenMetrics.TaskDuration!.toFixed(2)} s`,
+    'main thread until it rests': `${idleMetrics.TaskDuration!.toFixed(2)} s`,
     'changes a second': (changes / seconds).toFixed(0),
     'main thread busy': `${(busy * 100).toFixed(0)} %`,
-    'longest task at full speed': `${(longest / SLOWER).toFixed(0)} ms`,
-    'heap before': kilobytes(before.JSHeapUsedSize!),
-    'heap after': kilobytes(after.JSHeapUsedSize!),
+    'longest task at full speed': `${(longest / CPU_SLOWDOWN).toFixed(0)} ms`,
+    'heap before': kilobytes(heapBefore.JSHeapUsedSize!),
+    'heap after': kilobytes(heapAfter.JSHeapUsedSize!),
   }
 }
 
@@ -109,13 +110,13 @@ async function showPanel(page: BarePage, { home }: RunningHub) {
 }
 
 /**
- * Returns the promise `shown`, which resolves when the first screen is there. The page itself
+ * Returns the promise `whenShown`, which resolves when the first screen is there. The page itself
  * watches for it, because asking it repeatedly would add to the measured work.
  */
-async function firstScreen(page: BarePage) {
-  let tell = () => {}
-  const shown = new Promise<void>((resolve) => (tell = resolve))
-  await page.exposeFunction('firstScreenShown', () => tell())
+async function watchFirstScreen(page: BarePage) {
+  let resolveShown = () => {}
+  const whenShown = new Promise<void>((resolve) => (resolveShown = resolve))
+  await page.exposeFunction('firstScreenShown', () => resolveShown())
   await page.addInitScript((selector) => {
     const { firstScreenShown } = window as unknown as { firstScreenShown: (what: string) => void }
     const observer = new MutationObserver(() => {
@@ -125,7 +126,7 @@ async function firstScreen(page: BarePage) {
     })
     observer.observe(document, { childList: true, subtree: true })
   }, FIRST_SCREEN)
-  return { shown }
+  return { whenShown }
 }
 
 /**
@@ -139,12 +140,12 @@ async function timeToPicture(hub: RunningHub) {
   await page.getByPlaceholder('Search devices').fill(CAMERA)
   const tile = page.getByRole('main').getByRole('button', { name: CAMERA, exact: true })
   await tile.waitFor()
-  const began = Date.now()
+  const startedAt = Date.now()
   await tile.click()
   await page.waitForFunction(() => (document.querySelector('video')?.currentTime ?? 0) > 0.1)
-  const took = Date.now() - began
+  const duration = Date.now() - startedAt
   await page.close()
-  return `${(took / 1000).toFixed(1)} s`
+  return `${(duration / 1000).toFixed(1)} s`
 }
 
 /**
@@ -193,21 +194,21 @@ function watchTasks(page: BarePage) {
  */
 async function changeValues(hub: RunningHub) {
   const values = hub.home.devices
-    .slice(0, HOMES[0])
+    .slice(0, DEVICE_COUNTS[0])
     .flatMap((device) =>
       device.values.filter(({ currentValue }) => typeof currentValue === 'number'),
     )
   const end = Date.now() + seconds * 1000
-  let sent = 0
+  let changeCount = 0
   while (Date.now() < end) {
-    for (let i = 0; i < CHANGES_A_SECOND / 50; i++) {
+    for (let i = 0; i < CHANGES_PER_SECOND / 50; i++) {
       // Steps of 7 reach every value, unless the number of values is a multiple of 7.
-      const value = values[(sent++ * 7) % values.length]!
+      const value = values[(changeCount++ * 7) % values.length]!
       hub.home.setValue(value.deviceId, value.valueKey, Number(value.currentValue) + 1)
     }
     await pause(20)
   }
-  return sent
+  return changeCount
 }
 
 function kilobytes(bytes: number) {

@@ -6,13 +6,13 @@ import { launchOptions } from './chromium.mjs'
 export const launchBrowser = (...args: string[]) => chromium.launch(launchOptions(...args))
 
 /** A page, or anything else that can run a script before a page's own ones. */
-type Prepared = Pick<Page, 'addInitScript'>
+type ScriptablePage = Pick<Page, 'addInitScript'>
 
 /**
  * Signs a page in without using the sign-in form, for tests, pictures and measurements that start
  * after it.
  */
-export async function signIn(page: Prepared, hub: RunningHub, email = adminOf(hub).email) {
+export async function signIn(page: ScriptablePage, hub: RunningHub, email = adminOf(hub).email) {
   const account = hub.home.users.find((user) => user.email === email) ?? adminOf(hub)
   const response = await fetch(`${hub.url}/api/auth/login`, {
     method: 'POST',
@@ -32,7 +32,7 @@ export async function signIn(page: Prepared, hub: RunningHub, email = adminOf(hu
 }
 
 /** Stores in the browser what the pairing of a wall panel would store there. */
-export const pairPanel = (page: Prepared, panelId = 'hall-panel') =>
+export const pairPanel = (page: ScriptablePage, panelId = 'hall-panel') =>
   page.addInitScript(
     ([token, id]) => {
       localStorage.setItem('touch_device_token', token!)

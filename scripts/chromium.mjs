@@ -4,7 +4,7 @@ import { findOnPath, installPackages } from './programs.mjs'
  * The headless shell comes first, because it is made for automation and has no user interface to
  * start.
  */
-const names = [
+const browserNames = [
   'chromium-headless-shell',
   'chromium',
   'chromium-browser',
@@ -16,7 +16,7 @@ const names = [
  * Returns the path of the browser for tests, pictures and measurements: `CHROMIUM_PATH`, or the
  * first that is on the PATH.
  */
-export const findChromium = () => process.env.CHROMIUM_PATH ?? findOnPath(names)
+export const findChromium = () => process.env.CHROMIUM_PATH ?? findOnPath(browserNames)
 
 /**
  * How tests, pictures and measurements start the browser. It can only reach this machine, because
@@ -38,8 +38,8 @@ export const launchOptions = (...args) => ({
  * root rights, and otherwise ends the program.
  */
 export function ensureChromium() {
-  const found = findChromium()
-  if (found) return found
+  const existingPath = findChromium()
+  if (existingPath) return existingPath
   installPackages('Chromium', ['chromium-headless-shell'])
   const installed = findChromium()
   if (!installed) {

@@ -34,13 +34,13 @@ await Promise.all(
   ['light', 'dark'].map(async (mode) => {
     for (const page of pages)
       for (const [size, viewport] of Object.entries(sizes))
-        await picture(page, size, viewport, mode)
+        await takePicture(page, size, viewport, mode)
   }),
 )
 await browser.close()
 await hub.stop()
 
-async function picture(
+async function takePicture(
   path: string,
   size: string,
   viewport: { width: number; height: number },

@@ -16,17 +16,17 @@ const letters = 'abcdefghijklmnopqrstuvwxyz0123456789_'
  * whole font.
  */
 export function programIcons(...folders: string[]): Plugin {
-  let builds = false
+  let isBuild = false
   return {
     name: 'program-icons',
     configResolved({ command }) {
-      builds = command === 'build' && folders.length > 0
+      isBuild = command === 'build' && folders.length > 0
     },
     resolveId: (id) => (id === moduleId ? `\0${id}` : undefined),
     async load(id) {
       if (id !== `\0${moduleId}`) return undefined
-      if (!builds) return `export { default } from '${wholeFont}'; export const names = ''`
-      const { names, source } = await fontOf(new Set(folders.flatMap(wordsIn)))
+      if (!isBuild) return `export { default } from '${wholeFont}'; export const names = ''`
+      const { names, source } = await createFontSubset(new Set(folders.flatMap(wordsIn)))
       const font = this.emitFile({ type: 'asset', name: 'icons.woff2', source })
       return `export default import.meta.ROLLUP_FILE_URL_${font}; export const names = '${names}'`
     },
@@ -47,7 +47,7 @@ function wordsIn(folder: string) {
  * of an icon as a single glyph (a ligature), but `subsetFont` only takes characters. So this looks
  * up the character that each of these glyphs also has.
  */
-async function fontOf(words: Set<string>) {
+async function createFontSubset(words: Set<string>) {
   const file = readFileSync(createRequire(import.meta.url).resolve(wholeFont))
   const font = create(file) as Font
   const characters = new Map(

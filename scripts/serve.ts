@@ -11,7 +11,7 @@ let cloud: RunningCloud | undefined
 const hub = await startHub({
   port,
   forNetwork,
-  config: (own, host) => cloud?.config(host) ?? localConfig(own),
+  config: (hubPort, host) => cloud?.config(host) ?? localConfig(hubPort),
 })
 if (process.argv.includes('--cloud')) {
   cloud = await startCloud(hub, 0, undefined, forNetwork)
@@ -27,10 +27,10 @@ const panels = cloud
 
 // A visitor rings a minute after the first client has connected, so that the user has time to look
 // around first.
-let isExpected = false
+let isRingScheduled = false
 hub.hub.onConnect(() => {
-  if (isExpected) return
-  isExpected = true
+  if (isRingScheduled) return
+  isRingScheduled = true
   hub.hub.after(RINGS_AFTER_MS, () => hub.hub.internalEvents.emit('doorbell', 'front-door-camera'))
 })
 

@@ -22,10 +22,10 @@ hub.on('exit', (code) => process.exit(code ?? 0))
 process.on('SIGINT', () => {})
 process.on('SIGTERM', () => hub.kill('SIGTERM'))
 
-function isFree(wanted) {
+function isFree(portNumber) {
   return new Promise((resolve) => {
     const probe = createServer()
     probe.once('error', () => resolve(false))
-    probe.listen(wanted, host, () => probe.close(() => resolve(true)))
+    probe.listen(portNumber, host, () => probe.close(() => resolve(true)))
   })
 }

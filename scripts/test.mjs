@@ -14,12 +14,12 @@ const unitReport = join(reports, 'unit.json')
 const browserReport = join(reports, 'browser.json')
 const total = { passed: 0, failed: 0 }
 
-const [built] = await Promise.all([
-  step('build', 'npm run --silent build', one),
-  step('types', 'npm run --silent typecheck', one),
-  step('lint', 'npm run --silent lint:code', one),
-  step('format', 'npm run --silent lint:format', one),
-  step(
+const [isBuilt] = await Promise.all([
+  runStep('build', 'npm run --silent build', singleResult),
+  runStep('types', 'npm run --silent typecheck', singleResult),
+  runStep('lint', 'npm run --silent lint:code', singleResult),
+  runStep('format', 'npm run --silent lint:format', singleResult),
+  runStep(
     'unit tests',
     `npx vitest run --reporter=default --reporter=json --outputFile.json=${unitReport}`,
     unitResult,
@@ -28,8 +28,8 @@ const [built] = await Promise.all([
 // The browser tests run alone, because the other steps would slow down their pages and hubs. If a
 // slow machine makes a test fail nevertheless, the second attempt counts, and the output names the
 // test.
-if (built)
-  await step(
+if (isBuilt)
+  await runStep(
     'browser tests',
     'npx playwright test --retries=1 --reporter=list,json',
     browserResult,
@@ -41,8 +41,8 @@ console.log(`\n${total.passed} passed, ${total.failed} failed`)
 process.exit(total.failed > 0 ? 1 : 0)
 
 /** Runs a command. Its output is only shown if it failed. */
-async function step(name, command, count, onLine) {
-  const started = Date.now()
+async function runStep(name, command, count, onLine) {
+  const startedAt = Date.now()
   const output = []
   const code = await new Promise((resolve) => {
     const env = {
@@ -61,13 +61,13 @@ async function step(name, command, count, onLine) {
   if (code !== 0 && result.failed === 0) result.failed = 1
   total.passed += result.passed
   total.failed += result.failed
-  const seconds = ((Date.now() - started) / 1000).toFixed(1)
+  const seconds = ((Date.now() - startedAt) / 1000).toFixed(1)
   if (result.failed > 0) process.stdout.write(Buffer.concat(output))
   console.log(`${result.failed > 0 ? '✗' : '✓'} ${name}, ${seconds} s`)
   return result.failed === 0
 }
 
-function one(code) {
+function singleResult(code) {
   return code === 0 ? { passed: 1, failed: 0 } : { passed: 0, failed: 1 }
 }
 
@@ -81,15 +81,16 @@ function unitResult() {
  * terminal it updates one line, elsewhere it prints a line every hundred tests.
  */
 function browserProgress() {
-  let all = 0
-  let done = 0
+  let testCount = 0
+  let doneCount = 0
   return (line) => {
-    all ||= Number(/^Running (\d+) test/.exec(line)?.[1] ?? 0)
+    testCount ||= Number(/^Running (\d+) test/.exec(line)?.[1] ?? 0)
     if (!/^ +\S+ +\d+ .* › /.test(line) || line.includes('(retry #')) return
-    done++
-    const told = `  ${done} of ${all} browser tests`
-    if (process.stdout.isTTY) process.stdout.write(done < all ? `\r${told}` : '\r\x1b[K')
-    else if (done % 100 === 0) console.log(told)
+    doneCount++
+    const progress = `  ${doneCount} of ${testCount} browser tests`
+    if (process.stdout.isTTY)
+      process.stdout.write(doneCount < testCount ? `\r${progress}` : '\r\x1b[K')
+    else if (doneCount % 100 === 0) console.log(progress)
   }
 }
 
@@ -104,10 +105,10 @@ function browserResult() {
 
 /** Returns the tests that needed a second attempt. */
 function flakySpecs(suite) {
-  const own = (suite?.specs ?? []).filter(({ tests }) =>
+  const ownSpecs = (suite?.specs ?? []).filter(({ tests }) =>
     tests.some((test) => test.status === 'flaky'),
   )
-  return [...own, ...(suite?.suites ?? []).flatMap(flakySpecs)]
+  return [...ownSpecs, ...(suite?.suites ?? []).flatMap(flakySpecs)]
 }
 
 function readReport(path) {

@@ -46,8 +46,10 @@ test('incomplete data from the hub doesn’t break the settings form', async ({ 
   const device = deviceIn(hub, 'worktop')
   const values = device.values.map((value) => ({ ...value, deviceId: undefined }))
   hub.faults.fail('GET /devices/worktop', 200, { ...device, values }, 9)
-  const { about } = hub.home.deviceClasses.find((item) => item.about.classId === device.deviceType)!
-  const broken = { ...about, settings: {}, values: 'none' }
+  const { deviceClass } = hub.home.deviceClasses.find(
+    (item) => item.deviceClass.classId === device.deviceType,
+  )!
+  const broken = { ...deviceClass, settings: {}, values: 'none' }
   hub.faults.fail(`GET /device-classes/${device.deviceType}`, 200, broken, 9)
   const dialog = await openDeviceSettings(page, hub, 'worktop')
   await expect(dialog).toContainText('0 value(s)')

@@ -1,7 +1,9 @@
 import type { Locator, Page } from '@playwright/test'
 import { expect, waitForSocket, signIn, test } from './hub'
 
-/* What must stay readable and in its place on a phone, and beside the menus of an upright tablet. */
+/*
+ * What must stay readable and in its place on a phone, and beside the menus of an upright tablet.
+ */
 
 const german = (page: Page) => page.addInitScript(() => localStorage.setItem('yavo-locale', 'de'))
 

@@ -4,7 +4,7 @@ import type { Home } from '../home/home'
 import { allow, type RequestContext } from '../http'
 import type { Hub } from '../hub'
 
-const KEPT = 500
+const MAX_ENTRIES = 500
 const MINUTE = 60_000
 
 interface Entry extends AuditLogEntry {
@@ -29,26 +29,26 @@ export function addAuditEntry(
     userName: user?.name,
     createdAt: new Date().toISOString(),
   })
-  home.auditLog.length = Math.min(home.auditLog.length, KEPT)
+  home.auditLog.length = Math.min(home.auditLog.length, MAX_ENTRIES)
 }
 
 export function logs({ api, home }: Hub) {
   const toResponse = ({ userId: _, ...entry }: Entry): AuditLogEntry => entry
-  const limited = (call: RequestContext) => Number(call.req.query('limit')) || 100
+  const limitOf = (call: RequestContext) => Number(call.req.query('limit')) || 100
 
   api.get('/audit-log', (call) => {
     allow(call)
-    return call.json({ entries: home.auditLog.slice(0, limited(call)).map(toResponse) })
+    return call.json({ entries: home.auditLog.slice(0, limitOf(call)).map(toResponse) })
   })
   api.get('/audit-log/me', (call) => {
-    const own = home.auditLog.filter(({ userId }) => userId === call.get('user')?.id)
-    return call.json({ entries: own.slice(0, limited(call)).map(toResponse) })
+    const ownEntries = home.auditLog.filter(({ userId }) => userId === call.get('user')?.id)
+    return call.json({ entries: ownEntries.slice(0, limitOf(call)).map(toResponse) })
   })
 
-  const written = pastLines()
+  const logLines = sampleLogLines()
   api.get('/system/logs', (call) => {
     allow(call)
-    return call.json({ entries: written.slice(0, limited(call)) })
+    return call.json({ entries: logLines.slice(0, limitOf(call)) })
   })
 }
 
@@ -72,7 +72,7 @@ export const sampleAuditLog = (): Entry[] =>
     createdAt: new Date(Date.now() - minutes * MINUTE).toISOString(),
   }))
 
-function pastLines(): SystemLogEntry[] {
+function sampleLogLines(): SystemLogEntry[] {
   const lines = [
     ['info', 'http', 'GET /api/devices 200 in 12 ms'],
     ['info', 'knx', 'Telegram 1/1/4 from 1.1.23: on'],

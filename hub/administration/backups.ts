@@ -26,7 +26,7 @@ interface Backup {
   home: Record<(typeof parts)[number], unknown[]>
 }
 
-const SCHEMA = 4
+const SCHEMA_VERSION = 4
 const schemaOf = (version: string) => Number(version.split('.')[0])
 
 /** Creates, checks and restores backups, and resets the home to factory settings. */
@@ -60,21 +60,21 @@ export function backups({ api, home, restart }: Hub) {
   })
 
   api.post('/system/backup/validate', async (call) => {
-    const { version, timestamp, home: saved } = await sentBackup(call)
+    const { version, timestamp, home: savedHome } = await uploadedBackup(call)
     const warnings = ['Passwords are not part of a backup: people keep those they have now']
-    if (saved.cameras.length > 0) warnings.push('Recordings are not part of a backup')
+    if (savedHome.cameras.length > 0) warnings.push('Recordings are not part of a backup')
     const check: BackupCheck = {
       warnings,
       metadata: { version, timestamp },
-      compatible: schemaOf(version) === SCHEMA,
+      compatible: schemaOf(version) === SCHEMA_VERSION,
     }
     return call.json(check)
   })
   api.post('/system/restore', async (call) => {
-    const { name, home: saved } = await sentBackup(call)
+    const { name, home: savedHome } = await uploadedBackup(call)
     const passwords = new Map(home.users.map(({ id, password }) => [id, password]))
     home.name = name
-    for (const part of parts) replace(home[part], saved[part])
+    for (const part of parts) replaceEntries(home[part], savedHome[part])
     // Backups contain no passwords. A user who no longer exists here gets a random one, so that
     // nobody can sign in until an administrator sets another.
     for (const user of home.users) user.password = passwords.get(user.id) ?? randomUUID()
@@ -89,7 +89,10 @@ export function backups({ api, home, restart }: Hub) {
       throw new HubError(400, 'confirmation must be DELETE')
     }
     for (const part of parts) {
-      replace(home[part], part === 'users' ? home.users.filter(({ id }) => id === admin.id) : [])
+      replaceEntries(
+        home[part],
+        part === 'users' ? home.users.filter(({ id }) => id === admin.id) : [],
+      )
     }
     home.name = 'ZediRaro'
     files.clear()
@@ -117,11 +120,11 @@ const backupOf = (home: Home, timestamp: string): Backup => ({
 })
 
 /** Replaces the entries but keeps the array itself, because other files hold references to it. */
-function replace(list: unknown[], next: unknown[]) {
-  list.splice(0, list.length, ...next)
+function replaceEntries(list: unknown[], newEntries: unknown[]) {
+  list.splice(0, list.length, ...newEntries)
 }
 
-async function sentBackup(call: RequestContext): Promise<Backup> {
+async function uploadedBackup(call: RequestContext): Promise<Backup> {
   allow(call)
   const { backup } = await call.req.parseBody()
   if (!(backup instanceof File)) throw new HubError(400, 'backup is required')

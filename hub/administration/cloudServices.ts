@@ -4,7 +4,7 @@ import type { CloudShare, ShareRole } from '@/settings/system/cloud/useCloudShar
 import { allow, bodyOf, HubError, textOf } from '../http'
 import type { Hub } from '../hub'
 
-const CONNECTS_AFTER = 1500
+const CONNECT_MS = 1500
 const ROLES: ShareRole[] = ['viewer', 'editor', 'admin']
 
 /**
@@ -27,7 +27,7 @@ export function cloudServices({ api, after, home }: Hub) {
     cloud = {
       registered: true,
       email,
-      cloudApiUrl: addressOf(body.cloudApiUrl),
+      cloudApiUrl: cloudUrlOf(body.cloudApiUrl),
       hubId: home.hubId,
     }
     connect()
@@ -41,7 +41,7 @@ export function cloudServices({ api, after, home }: Hub) {
   })
   api.post('/cloud/reconnect', (call) => {
     allow(call)
-    mustBeRegistered()
+    requireRegistration()
     connect()
     return call.json({ success: true })
   })
@@ -52,7 +52,7 @@ export function cloudServices({ api, after, home }: Hub) {
   })
   api.post('/cloud/shares', async (call) => {
     allow(call)
-    mustBeRegistered()
+    requireRegistration()
     const body = await bodyOf(call)
     const email = emailOf(body)
     const role = ROLES.find((name) => name === body.role)
@@ -66,19 +66,19 @@ export function cloudServices({ api, after, home }: Hub) {
   })
   api.delete('/cloud/shares/:userId', (call) => {
     allow(call)
-    const rest = shares.filter(({ userId }) => userId !== call.req.param('userId'))
-    if (rest.length === shares.length) throw new HubError(404, 'Share not found')
-    shares = rest
+    const remainingShares = shares.filter(({ userId }) => userId !== call.req.param('userId'))
+    if (remainingShares.length === shares.length) throw new HubError(404, 'Share not found')
+    shares = remainingShares
     return call.json({ success: true })
   })
 
   function connect() {
-    const mine = cloud
-    mine.connectionStatus = 'connecting'
-    after(CONNECTS_AFTER, () => (mine.connectionStatus = 'connected'))
+    const registration = cloud
+    registration.connectionStatus = 'connecting'
+    after(CONNECT_MS, () => (registration.connectionStatus = 'connected'))
   }
 
-  function mustBeRegistered() {
+  function requireRegistration() {
     if (!cloud.registered) throw new HubError(409, 'This hub is not registered')
   }
 }
@@ -89,7 +89,7 @@ function emailOf(body: Record<string, unknown>): string {
   return email
 }
 
-function addressOf(value: unknown): string {
+function cloudUrlOf(value: unknown): string {
   if (value === undefined) return 'https://cloud.yavo.example:3002'
   if (typeof value === 'string' && URL.canParse(value)) return value
   throw new HubError(400, 'cloudApiUrl must be an address')

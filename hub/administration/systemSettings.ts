@@ -15,7 +15,7 @@ const IMAGE_BYTES = 10 * 1024 ** 2
  * about the machine.
  */
 export function systemSettings({ api, files, home }: Hub) {
-  const started = Date.now()
+  const startedAt = Date.now()
   const settings = () => ({ name: home.name, imageUrl: home.picture?.url })
 
   api.get('/system/settings', (call) => call.json(settings()))
@@ -51,7 +51,7 @@ export function systemSettings({ api, files, home }: Hub) {
 
   api.get('/system/info', (call) => {
     allow(call, 'resident', 'installer')
-    const uptime = (Date.now() - started) / 1000
+    const uptime = (Date.now() - startedAt) / 1000
     return call.json<SystemInfo>({
       version: home.version,
       platform: 'linux',

@@ -9,13 +9,13 @@ const DAY = 24 * 3600_000
 
 /** Updates of the hub's software, and of the Docker images that run beside it. */
 export function updates({ api, home, restart }: Hub) {
-  let previous = '4.1.2'
+  let previousVersion = '4.1.2'
   const images = [
-    service('Yavo Hub', 'yavo/hub:4', 'yavo-hub', '612 MB', 12),
-    service('PostgreSQL', 'postgres:16', 'yavo-db', '431 MB', 80),
-    service('MinIO', 'minio/minio:latest', 'yavo-files', '175 MB', 80),
-    service('Streams', 'yavo/streams:1', 'yavo-streams', '88 MB', 31, 'stopped'),
-    { ...service('Voice', 'yavo/voice:2', '', '', 0, 'missing'), pulled: false },
+    containerImage('Yavo Hub', 'yavo/hub:4', 'yavo-hub', '612 MB', 12),
+    containerImage('PostgreSQL', 'postgres:16', 'yavo-db', '431 MB', 80),
+    containerImage('MinIO', 'minio/minio:latest', 'yavo-files', '175 MB', 80),
+    containerImage('Streams', 'yavo/streams:1', 'yavo-streams', '88 MB', 31, 'stopped'),
+    { ...containerImage('Voice', 'yavo/voice:2', '', '', 0, 'missing'), pulled: false },
   ]
   /** When one of these images is pulled, there is no newer version. */
   const upToDate = new Set(['postgres:16'])
@@ -33,17 +33,17 @@ export function updates({ api, home, restart }: Hub) {
     allow(call)
     if (home.version === LATEST) throw new HubError(409, 'The newest version is installed already')
     addAuditEntry(home, call, 'update_installed', `Updated the hub to ${LATEST}`)
-    changeTo(LATEST)
+    switchToVersion(LATEST)
     return call.json({ success: true })
   })
   api.post('/system/updates/rollback', (call) => {
     allow(call)
-    addAuditEntry(home, call, 'update_rolled_back', `Took the hub back to ${previous}`)
-    changeTo(previous)
+    addAuditEntry(home, call, 'update_rolled_back', `Took the hub back to ${previousVersion}`)
+    switchToVersion(previousVersion)
     return call.json({ success: true })
   })
-  function changeTo(version: string) {
-    previous = home.version
+  function switchToVersion(version: string) {
+    previousVersion = home.version
     home.version = version
     restart()
   }
@@ -77,7 +77,7 @@ export function updates({ api, home, restart }: Hub) {
   })
 }
 
-const service = (
+const containerImage = (
   serviceLabel: string,
   image: string,
   container: string,

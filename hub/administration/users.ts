@@ -13,7 +13,7 @@ const IMAGE_BYTES = 10 * 1024 ** 2
 
 /** The user accounts. Users can change their own account, administrators can change all of them. */
 export function users({ api, files, home, after }: Hub) {
-  const sent = home.userPictures
+  const userPictures = home.userPictures
 
   const toResponse = ({ id, username, name, email, role, preferences = {} }: Account): HubUser => ({
     id,
@@ -41,9 +41,9 @@ export function users({ api, files, home, after }: Hub) {
     const body = await bodyOf(call)
     const username = textOf(body, 'username').trim()
     const email = typeof body.email === 'string' ? body.email.trim() : ''
-    const taken = (name: string) =>
+    const isTaken = (name: string) =>
       home.users.some((user) => name && [user.username, user.email].includes(name))
-    if (taken(username) || taken(email)) throw new HubError(409, 'This user already exists')
+    if (isTaken(username) || isTaken(email)) throw new HubError(409, 'This user already exists')
     const account: Account = {
       id: randomUUID(),
       username,
@@ -86,7 +86,7 @@ export function users({ api, files, home, after }: Hub) {
     if ('role' in body) {
       allow(call)
       const role = roleOf(body.role)
-      if (role !== 'admin') mustLeaveAnAdmin(account)
+      if (role !== 'admin') requireOtherAdmin(account)
       account.role = role
     }
     addAuditEntry(home, call, 'user_updated', `Changed the account of ${account.name}`)
@@ -101,7 +101,7 @@ export function users({ api, files, home, after }: Hub) {
     allow(call)
     const account = accountOf(call)
     if (account.id === call.get('user')?.id) throw new HubError(409, 'You cannot delete yourself')
-    mustLeaveAnAdmin(account)
+    requireOtherAdmin(account)
     home.users.splice(home.users.indexOf(account), 1)
     addAuditEntry(home, call, 'user_deleted', `Deleted the account of ${account.name}`)
     return call.json({ success: true })
@@ -113,11 +113,11 @@ export function users({ api, files, home, after }: Hub) {
     if (!(image instanceof File)) throw new HubError(400, 'image is required')
     if (!image.type.startsWith('image/')) throw new HubError(415, 'This is not a picture')
     if (image.size > IMAGE_BYTES) throw new HubError(413, 'This picture is too large')
-    sent.set(id, image)
+    userPictures.set(id, image)
     return call.json({ imageUrl: `/api/users/${id}/image?${Date.now()}` })
   })
   api.delete('/users/:id/image', (call) => {
-    sent.set(ownAccount(call).id, null)
+    userPictures.set(ownAccount(call).id, null)
     return call.json({ success: true })
   })
   files.get('/users/:id/image', async (call) => {
@@ -157,9 +157,9 @@ export function users({ api, files, home, after }: Hub) {
     return call.json({ username: account.username, password: account.password }, 201)
   })
 
-  function mustLeaveAnAdmin(account: Account) {
-    const others = home.users.filter((user) => user !== account && user.role === 'admin')
-    if (others.length === 0) throw new HubError(409, 'The home needs an administrator')
+  function requireOtherAdmin(account: Account) {
+    const otherAdmins = home.users.filter((user) => user !== account && user.role === 'admin')
+    if (otherAdmins.length === 0) throw new HubError(409, 'The home needs an administrator')
   }
 }
 

@@ -5,8 +5,8 @@ import { readFileSync } from 'node:fs'
  * before it.
  */
 
-const HEAD = 32
-const FRAME_HEAD = 12
+const HEADER_BYTES = 32
+const FRAME_HEADER_BYTES = 12
 
 export interface Recording {
   /** Only films have a width and a height. */
@@ -17,19 +17,20 @@ export interface Recording {
   frames: Buffer[]
 }
 
-const known = new Map<string, Recording>()
+const recordingCache = new Map<string, Recording>()
 
 export function readRecording(name: string): Recording {
-  const read = known.get(name) ?? fromIvf(readFileSync(new URL(`${name}.ivf`, import.meta.url)))
-  known.set(name, read)
-  return read
+  const recording =
+    recordingCache.get(name) ?? fromIvf(readFileSync(new URL(`${name}.ivf`, import.meta.url)))
+  recordingCache.set(name, recording)
+  return recording
 }
 
 function fromIvf(file: Buffer): Recording {
   const frames: Buffer[] = []
-  for (let at = HEAD; at < file.length;) {
-    const end = at + FRAME_HEAD + file.readUInt32LE(at)
-    frames.push(file.subarray(at + FRAME_HEAD, end))
+  for (let at = HEADER_BYTES; at < file.length;) {
+    const end = at + FRAME_HEADER_BYTES + file.readUInt32LE(at)
+    frames.push(file.subarray(at + FRAME_HEADER_BYTES, end))
     at = end
   }
   return {
@@ -41,18 +42,18 @@ function fromIvf(file: Buffer): Recording {
 }
 
 export function toIvf(codec: string, { width = 0, height = 0, frameMs, frames }: Recording) {
-  const head = Buffer.alloc(HEAD)
-  head.write(`DKIF\0\0\x20\0${codec}`, 'latin1')
-  head.writeUInt16LE(width, 12)
-  head.writeUInt16LE(height, 14)
-  head.writeUInt32LE(60_000, 16)
-  head.writeUInt32LE(Math.round(60 * frameMs), 20)
-  head.writeUInt32LE(frames.length, 24)
+  const header = Buffer.alloc(HEADER_BYTES)
+  header.write(`DKIF\0\0\x20\0${codec}`, 'latin1')
+  header.writeUInt16LE(width, 12)
+  header.writeUInt16LE(height, 14)
+  header.writeUInt32LE(60_000, 16)
+  header.writeUInt32LE(Math.round(60 * frameMs), 20)
+  header.writeUInt32LE(frames.length, 24)
   const parts = frames.map((frame, index) => {
-    const frameHead = Buffer.alloc(FRAME_HEAD)
-    frameHead.writeUInt32LE(frame.length, 0)
-    frameHead.writeUInt32LE(index, 4)
-    return Buffer.concat([frameHead, frame])
+    const frameHeader = Buffer.alloc(FRAME_HEADER_BYTES)
+    frameHeader.writeUInt32LE(frame.length, 0)
+    frameHeader.writeUInt32LE(index, 4)
+    return Buffer.concat([frameHeader, frame])
   })
-  return Buffer.concat([head, ...parts])
+  return Buffer.concat([header, ...parts])
 }

@@ -1,7 +1,7 @@
 import { writeFileSync } from 'node:fs'
 import { launchBrowser } from '../../scripts/browser'
 import { toIvf } from './ivf'
-import { drawView, ROUND_SECONDS, VIEW, viewNames } from '../home/drawings/cameras'
+import { drawView, FILM_SECONDS, VIEW, viewNames } from '../home/drawings/cameras'
 
 /*
  * Makes the films that the cameras show in their live streams and recordings:
@@ -9,7 +9,7 @@ import { drawView, ROUND_SECONDS, VIEW, viewNames } from '../home/drawings/camer
  * Run it again after the drawings have changed. The files contain VP8 in IVF.
  */
 
-const FRAMES_A_SECOND = 12
+const FRAMES_PER_SECOND = 12
 /**
  * The first frame is a complete picture, so it gets a high bitrate. The later ones only hold what
  * moves.
@@ -24,7 +24,7 @@ await page.goto('https://recorder.example/')
 
 for (const name of viewNames) {
   for (const isPrivate of [false, true]) {
-    const count = ROUND_SECONDS * FRAMES_A_SECOND
+    const count = FILM_SECONDS * FRAMES_PER_SECOND
     const pictures = Array.from({ length: count }, (_, frame) =>
       drawView(name, frame / count, isPrivate)
         .toPng()
@@ -32,13 +32,13 @@ for (const name of viewNames) {
     )
     const frames = await page.evaluate(encode, {
       pictures,
-      config: { codec: 'vp8', ...VIEW, framerate: FRAMES_A_SECOND },
+      config: { codec: 'vp8', ...VIEW, framerate: FRAMES_PER_SECOND },
       bitrates: [BITRATE.start, isPrivate ? BITRATE.private : BITRATE.open],
     })
     const file = new URL(`${name}${isPrivate ? '-private' : ''}.ivf`, import.meta.url)
     const film = toIvf('VP80', {
       ...VIEW,
-      frameMs: 1000 / FRAMES_A_SECOND,
+      frameMs: 1000 / FRAMES_PER_SECOND,
       frames: frames.map((frame) => Buffer.from(frame, 'base64')),
     })
     writeFileSync(file, film)

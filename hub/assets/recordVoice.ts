@@ -5,8 +5,8 @@ import { toIvf } from './ivf'
 /*
  * Makes the voice of the visitor at the front door, for calls with the doorphone:
  *   npx tsx hub/assets/recordVoice.ts
- * Run it again after the words have changed. It needs an `ffmpeg` with the speech synthesis `flite`,
- * such as Debian's. The file contains Opus, 60 ms a frame.
+ * Run it again after the words have changed. It needs an `ffmpeg` with the speech synthesis
+ * `flite`, such as Debian's. The file contains Opus, 60 ms a frame.
  */
 
 const WORDS = 'Hello? I have a parcel for you. Could you open the gate, please?'

@@ -4,9 +4,9 @@ import type { Holiday } from '@/organiser/calendar/types'
  * A date such as `12-25`, a number of days after Easter, or `[month, weekday, which]`, where -1 is
  * the last such weekday of the month.
  */
-type When = string | number | [month: number, weekday: number, which: number]
+type HolidayRule = string | number | [month: number, weekday: number, which: number]
 
-const countries: Record<string, { name: string; days: [title: string, when: When][] }> = {
+const countries: Record<string, { name: string; days: [title: string, when: HolidayRule][] }> = {
   SI: {
     name: 'Slovenia',
     days: [
@@ -100,15 +100,15 @@ export function holidaysOf(countryCode: string, year: number): Holiday[] | null 
   return days?.sort((one, other) => one.startAt.localeCompare(other.startAt)) ?? null
 }
 
-function dayOf(when: When, year: number): string {
+function dayOf(when: HolidayRule, year: number): string {
   if (typeof when === 'string') return `${year}-${when}`
   const date = typeof when === 'number' ? easter(year) : new Date(0)
   if (typeof when === 'number') date.setUTCDate(date.getUTCDate() + when)
   else {
     const [month, weekday, which] = when
     date.setUTCFullYear(year, which < 0 ? month : month - 1, 1)
-    const ahead = (weekday - date.getUTCDay() + 7) % 7
-    date.setUTCDate(1 + ahead + (which < 0 ? which : which - 1) * 7)
+    const daysAhead = (weekday - date.getUTCDay() + 7) % 7
+    date.setUTCDate(1 + daysAhead + (which < 0 ? which : which - 1) * 7)
   }
   return date.toISOString().slice(0, 10)
 }

@@ -2,7 +2,7 @@ import { RRuleTemporal } from 'rrule-temporal'
 import { Temporal } from 'temporal-polyfill'
 import type { CalendarEvent } from '@/organiser/calendar/types'
 
-export interface KeptEvent extends CalendarEvent {
+export interface StoredEvent extends CalendarEvent {
   /** The original starts of occurrences that were moved. The series leaves them out. */
   moved?: string[]
 }
@@ -25,9 +25,9 @@ export const textOf = (time: Time) => time.toInstant().toString()
  * the next could end up at five o'clock instead of four, because a day on which the clocks change
  * doesn't have 24 hours.
  */
-export const between = (one: Time, other: Time) => one.until(other, { largestUnit: 'days' })
+export const durationBetween = (one: Time, other: Time) => one.until(other, { largestUnit: 'days' })
 
-export function ruleOf({ startAt, recurrence, moved = [] }: KeptEvent) {
+export function ruleOf({ startAt, recurrence, moved = [] }: StoredEvent) {
   return new RRuleTemporal({
     // The client sends the last day of a series as midnight, which would leave out the events of
     // that day. So the series ends a second before the next day.
@@ -44,25 +44,25 @@ export function ruleOf({ startAt, recurrence, moved = [] }: KeptEvent) {
 }
 
 /** Returns the occurrences of an event in this range: none, one, or several if it repeats. */
-export function occurrencesIn(event: KeptEvent, from: Date, to: Date): CalendarEvent[] {
-  const { moved: _, ...told } = event
+export function occurrencesIn(event: StoredEvent, from: Date, to: Date): CalendarEvent[] {
+  const { moved: _, ...sentEvent } = event
   const start = timeOf(event.startAt)
   const end = event.endAt ? timeOf(event.endAt) : start
   const length = end.epochMilliseconds - start.epochMilliseconds
   if (!event.recurrence) {
     const isOver =
       end.epochMilliseconds <= from.getTime() && start.epochMilliseconds < from.getTime()
-    return isOver || start.epochMilliseconds >= to.getTime() ? [] : [told]
+    return isOver || start.epochMilliseconds >= to.getTime() ? [] : [sentEvent]
   }
   return ruleOf(event)
     .between(new Date(from.getTime() - length), to, true)
     .map((time) => {
       const begin = Temporal.ZonedDateTime.from(time.toString())
       return {
-        ...told,
+        ...sentEvent,
         id: `${event.id}@${textOf(begin)}`,
         startAt: textOf(begin),
-        endAt: event.endAt ? textOf(begin.add(between(start, end))) : null,
+        endAt: event.endAt ? textOf(begin.add(durationBetween(start, end))) : null,
       }
     })
 }

@@ -1,5 +1,5 @@
 import { MediaStream, MediaStreamTrack, RTCPeerConnection, useOPUS, useVP8 } from 'werift'
-import type { Description } from '@/calls/voiceLink'
+import type { SessionDescription } from '@/calls/voiceLink'
 import type { Hub } from '../hub'
 import { withoutLocalNames } from '../sdp'
 
@@ -9,7 +9,7 @@ const ECHO_MS = 800
  * Answers a call in place of a user or wall panel that isn't connected. The callers hear their own
  * voice as an echo.
  */
-export async function answerWithEcho(hub: Hub, offer: Description, onLost: () => void) {
+export async function answerWithEcho(hub: Hub, offer: SessionDescription, onLost: () => void) {
   const peer = new RTCPeerConnection({
     iceServers: [],
     // With ICE-lite, the hub waits for the browser to connect. The hub can't open the connection,
@@ -32,6 +32,6 @@ export async function answerWithEcho(hub: Hub, offer: Description, onLost: () =>
   })
   await peer.setRemoteDescription({ type: 'offer', sdp: withoutLocalNames(offer.sdp ?? '') })
   await peer.setLocalDescription(await peer.createAnswer())
-  const answer: Description = { type: 'answer', sdp: peer.localDescription!.sdp }
+  const answer: SessionDescription = { type: 'answer', sdp: peer.localDescription!.sdp }
   return { answer, close: () => void peer.close() }
 }

@@ -7,7 +7,7 @@ const NAME_LENGTH = 80
 /** The devices on which users have opened the app, whether they are online or not. */
 export function connectedDevices(hub: Hub) {
   const { api, home, emit } = hub
-  const ownedBy = (userId: string) => ({
+  const ownerFields = (userId: string) => ({
     userId,
     user: { name: home.users.find(({ id }) => id === userId)?.name },
   })
@@ -16,7 +16,7 @@ export function connectedDevices(hub: Hub) {
       id: 'phone-of-ana-maria',
       deviceType: 'mobile',
       platform: 'Android',
-      ...ownedBy('ana-maria'),
+      ...ownerFields('ana-maria'),
       isOnline: true,
       hasCamera: true,
       hasMicrophone: true,
@@ -26,7 +26,7 @@ export function connectedDevices(hub: Hub) {
       name: 'Jonas’ tablet',
       deviceType: 'tablet',
       platform: 'iOS',
-      ...ownedBy('jonas'),
+      ...ownerFields('jonas'),
       isOnline: false,
     },
   ]
@@ -45,18 +45,18 @@ export function connectedDevices(hub: Hub) {
   hub.onConnect((socket) => {
     const { user, deviceId: id } = socket.data
     if (!user || !id) return
-    const known = devices.find((device) => device.id === id)
+    const existingDevice = devices.find((device) => device.id === id)
     const agent = socket.handshake.headers['user-agent'] ?? ''
-    const device = Object.assign(known ?? { id }, {
+    const device = Object.assign(existingDevice ?? { id }, {
       ...kindOf(agent),
-      ...ownedBy(user.id),
+      ...ownerFields(user.id),
       isOnline: true,
     }) as UserDevice
-    if (!known) devices.push(device)
+    if (!existingDevice) devices.push(device)
     emit('userDevice:online', device)
     socket.on('disconnect', () => {
-      const others = [...hub.io.sockets.sockets.values()] as HubSocket[]
-      if (others.some((other) => other.data.user && other.data.deviceId === id)) return
+      const openSockets = [...hub.io.sockets.sockets.values()] as HubSocket[]
+      if (openSockets.some((other) => other.data.user && other.data.deviceId === id)) return
       device.isOnline = false
       emit('userDevice:offline', { id })
     })

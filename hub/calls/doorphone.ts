@@ -6,16 +6,16 @@ import type { cameraStreams } from '../cameras/streams'
 import { allow, find, HubError, type RequestContext } from '../http'
 import type { Hub } from '../hub'
 
-const RINGS_MS = 60_000
+const RING_MS = 60_000
 /** Calls end after this time, because closing the app during a call doesn't hang up. */
-const TALKS_MS = 180_000
-const ANSWERS_AFTER_MS = 2000
+const CALL_MS = 180_000
+const ANSWER_DELAY_MS = 2000
 /** Delays the automatic answer, so that the doorphone can be heard ringing first. */
-const AUTO_ANSWERS_AFTER_MS = 1500
+const AUTO_ANSWER_DELAY_MS = 1500
 const BELL_MS = 2000
-const OPENER = 'garden-gate'
-const BELL = 'doorbell'
-const refusals = {
+const OPENER_DEVICE = 'garden-gate'
+const BELL_DEVICE = 'doorbell'
+const refusalTexts = {
   ringing: 'Nobody has answered yet',
   active: 'Somebody else has answered',
   ended: 'The call has ended',
@@ -73,32 +73,32 @@ export function doorphone(hub: Hub, streams: ReturnType<typeof cameraStreams>) {
     }
   }
 
-  function begin(camera: Camera, direction: IntercomCall['direction']): IntercomCall {
+  function startCall(camera: Camera, direction: IntercomCall['direction']): IntercomCall {
     const call = newCall(camera, direction)
     calls.unshift(call)
     streams.visited.add(camera.cameraId)
-    hub.after(RINGS_MS, () => {
+    hub.after(RING_MS, () => {
       if (call.status !== 'ringing') return
-      close(call, 'ended')
+      closeCall(call, 'ended')
       emit('intercom:call_missed', { callId: call.id })
     })
     return call
   }
 
-  function talk(call: IntercomCall) {
+  function answerCall(call: IntercomCall) {
     Object.assign(call, { status: 'active', answeredAt: new Date().toISOString() })
     emit('intercom:call_answered', { callId: call.id })
-    hub.after(TALKS_MS, () => {
+    hub.after(CALL_MS, () => {
       if (call.status === 'active') hangUp(call)
     })
   }
 
   function hangUp(call: IntercomCall) {
-    close(call, 'ended')
+    closeCall(call, 'ended')
     emit('intercom:call_ended', { callId: call.id, reason: 'hangup' })
   }
 
-  function close(call: IntercomCall, status: 'ended' | 'rejected') {
+  function closeCall(call: IntercomCall, status: 'ended' | 'rejected') {
     Object.assign(call, { status, endedAt: new Date().toISOString() })
     streams.visited.delete(call.cameraId)
   }
@@ -107,7 +107,7 @@ export function doorphone(hub: Hub, streams: ReturnType<typeof cameraStreams>) {
   function callWithStatus(status: IntercomCall['status'], request: RequestContext): IntercomCall {
     allowCalls(request)
     const call = find(calls, request.req.param('id') ?? '', 'Call')
-    if (call.status !== status) throw new HubError(409, refusals[call.status])
+    if (call.status !== status) throw new HubError(409, refusalTexts[call.status])
     return call
   }
 
@@ -129,20 +129,20 @@ export function doorphone(hub: Hub, streams: ReturnType<typeof cameraStreams>) {
   )
   api.post('/intercom/calls/:id/answer', (request) => {
     const call = callWithStatus('ringing', request)
-    talk(call)
+    answerCall(call)
     const whepUrl = streams.addressFor(request, cameraOf(call.cameraId))
     return request.json({ streamEndpoint: { whepUrl, iceServers: [] } })
   })
   api.post('/intercom/calls/:id/reject', (request) => {
     const call = callWithStatus('ringing', request)
-    close(call, 'rejected')
+    closeCall(call, 'rejected')
     emit('intercom:call_ended', { callId: call.id, reason: 'rejected' })
     return request.json({})
   })
   api.post('/intercom/calls/:id/hangup', (request) => {
     allowCalls(request)
     const call = find(calls, request.req.param('id'), 'Call')
-    if (!isOpen(call)) throw new HubError(409, refusals[call.status])
+    if (!isOpen(call)) throw new HubError(409, refusalTexts[call.status])
     hangUp(call)
     return request.json({})
   })
@@ -150,7 +150,7 @@ export function doorphone(hub: Hub, streams: ReturnType<typeof cameraStreams>) {
     const call = callWithStatus('active', request)
     if (call.doorOpened) throw new HubError(409, 'The door is open already')
     call.doorOpened = true
-    home.command(OPENER, 'unlock', true)
+    home.command(OPENER_DEVICE, 'unlock', true)
     emit('intercom:door_opened', { callId: call.id })
     return request.json({ success: true })
   })
@@ -159,9 +159,9 @@ export function doorphone(hub: Hub, streams: ReturnType<typeof cameraStreams>) {
     const camera = cameraOf(request.req.param('id'))
     const refusal = refusalFor(camera)
     if (refusal) throw refusal
-    const call = begin(camera, 'outbound')
+    const call = startCall(camera, 'outbound')
     // Simulates that somebody stands at the door and answers.
-    hub.after(ANSWERS_AFTER_MS, () => call.status === 'ringing' && talk(call))
+    hub.after(ANSWER_DELAY_MS, () => call.status === 'ringing' && answerCall(call))
     const { id, sipCallId, status } = call
     return request.json({ callId: id, sipCallId, status })
   })
@@ -169,12 +169,12 @@ export function doorphone(hub: Hub, streams: ReturnType<typeof cameraStreams>) {
   hub.internalEvents.on('doorbell', (cameraId) => {
     const camera = cameraOf(cameraId)
     if (refusalFor(camera)) return
-    const call = begin(camera, 'inbound')
+    const call = startCall(camera, 'inbound')
     emit('intercom:incoming_call', call)
     if (answersAutomatically(camera)) {
-      hub.after(AUTO_ANSWERS_AFTER_MS, () => call.status === 'ringing' && talk(call))
+      hub.after(AUTO_ANSWER_DELAY_MS, () => call.status === 'ringing' && answerCall(call))
     }
-    home.setValue(BELL, 'ringing', true)
-    hub.after(BELL_MS, () => home.setValue(BELL, 'ringing', false))
+    home.setValue(BELL_DEVICE, 'ringing', true)
+    hub.after(BELL_MS, () => home.setValue(BELL_DEVICE, 'ringing', false))
   })
 }

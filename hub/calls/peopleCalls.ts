@@ -1,19 +1,19 @@
 import { randomUUID } from 'node:crypto'
 import type { CallSignal, CallType, PeopleCall } from '@/calls/household/types'
-import type { Description } from '@/calls/voiceLink'
+import type { SessionDescription } from '@/calls/voiceLink'
 import type { Hub, HubSocket } from '../hub'
 import { describePerson } from '../people'
 import { answerWithEcho } from './answerWithEcho'
-import { appRoom } from './rooms'
+import { appRoom } from './appRoom'
 
-const PICKS_UP_AFTER_MS = 2500
-const RINGS_FOR_MS = 45_000
+const PICK_UP_DELAY_MS = 2500
+const RING_MS = 45_000
 /** A client that doesn't reconnect within this time loses its calls. */
-const BACK_WITHIN_MS = 15_000
+const RECONNECT_MS = 15_000
 /**
  * Users whose status is "do not disturb". If they aren't connected, the hub rejects calls for them.
  */
-const declining = ['milena']
+const doNotDisturbIds = ['milena']
 
 /**
  * Passes the caller's signals on to the called side: a user's apps, a wall panel, or the hub in
@@ -27,14 +27,14 @@ interface Callee {
 interface Call {
   record: PeopleCall
   /** Socket.IO room of the calling app. */
-  caller: string
+  callerRoom: string
   /** Socket.IO room of the app that answered. */
-  answeredIn?: string
+  calleeRoom?: string
   isAnswered: boolean
   callee: Callee
 }
 
-const nobody: Callee = { signal() {}, end() {} }
+const noCallee: Callee = { signal() {}, end() {} }
 
 type Ending = 'ended' | 'rejected' | 'missed'
 
@@ -43,44 +43,49 @@ export function peopleCalls(hub: Hub) {
   const { home, io, emitTo } = hub
   const calls = new Map<string, Call>()
 
-  function place(
+  function startCall(
     socket: HubSocket,
-    called: Pick<PeopleCall, 'calleeId' | 'callee' | 'type'>,
+    calleeFields: Pick<PeopleCall, 'calleeId' | 'callee' | 'type'>,
     ring: (call: Call) => Callee,
   ) {
     const callerId = socket.data.user!.id
-    const record = { id: randomUUID(), callerId, caller: describePerson(home, callerId), ...called }
-    const call: Call = { record, caller: appRoom(socket), isAnswered: false, callee: nobody }
+    const record = {
+      id: randomUUID(),
+      callerId,
+      caller: describePerson(home, callerId),
+      ...calleeFields,
+    }
+    const call: Call = { record, callerRoom: appRoom(socket), isAnswered: false, callee: noCallee }
     calls.set(record.id, call)
     socket.emit('people:call:initiated', record)
     call.callee = ring(call)
-    hub.after(RINGS_FOR_MS, () => {
-      if (!call.isAnswered) end(call, 'missed')
+    hub.after(RING_MS, () => {
+      if (!call.isAnswered) endCall(call, 'missed')
     })
   }
 
   const isOn = (call: Call) => calls.has(call.record.id)
-  const toCaller = ({ caller, record }: Call, signal: CallSignal) =>
-    emitTo(caller, 'people:call:signal', { callId: record.id, signal })
+  const signalCaller = ({ callerRoom, record }: Call, signal: CallSignal) =>
+    emitTo(callerRoom, 'people:call:signal', { callId: record.id, signal })
 
-  function answered(call: Call, answer?: Description) {
+  function markAnswered(call: Call, answer?: SessionDescription) {
     call.isAnswered = true
-    emitTo(call.caller, 'people:call:answered', call.record)
-    if (answer) toCaller(call, { type: 'answer', data: answer })
+    emitTo(call.callerRoom, 'people:call:answered', call.record)
+    if (answer) signalCaller(call, { type: 'answer', data: answer })
   }
 
   /** Ends a call and notifies both sides. The side that hung up ignores the event. */
-  function end(call: Call, ending: Ending = 'ended', callee = call.callee) {
+  function endCall(call: Call, ending: Ending = 'ended', callee = call.callee) {
     if (!calls.delete(call.record.id)) return
-    emitTo(call.caller, `people:call:${ending}`, { callId: call.record.id })
+    emitTo(call.callerRoom, `people:call:${ending}`, { callId: call.record.id })
     callee.end()
   }
 
   /** Rings in all apps of the called user, until one of them answers. */
-  function ringPerson(call: Call, offer: Description): Callee {
+  function ringPerson(call: Call, offer: SessionDescription): Callee {
     const { id: callId, calleeId } = call.record
     const apps = () =>
-      call.answeredIn ? io.to(call.answeredIn) : io.to(`user:${calleeId}`).except(call.caller)
+      call.calleeRoom ? io.to(call.calleeRoom) : io.to(`user:${calleeId}`).except(call.callerRoom)
     apps().emit('people:call:incoming', { ...call.record, offer })
     return {
       signal: (signal) => apps().emit('people:call:signal', { callId, signal }),
@@ -88,32 +93,32 @@ export function peopleCalls(hub: Hub) {
     }
   }
 
-  function ringAbsent(call: Call, offer: Description): Callee {
+  function simulateCallee(call: Call, offer: SessionDescription): Callee {
     let hangUp: (() => void) | undefined
-    hub.after(PICKS_UP_AFTER_MS, async () => {
+    hub.after(PICK_UP_DELAY_MS, async () => {
       if (!isOn(call)) return
-      if (declining.includes(call.record.calleeId)) return end(call, 'rejected')
+      if (doNotDisturbIds.includes(call.record.calleeId)) return endCall(call, 'rejected')
       try {
-        const { answer, close } = await answerWithEcho(hub, offer, () => end(call))
+        const { answer, close } = await answerWithEcho(hub, offer, () => endCall(call))
         hangUp = close
-        if (isOn(call)) answered(call, answer)
+        if (isOn(call)) markAnswered(call, answer)
         else close()
       } catch (error) {
         console.error('[Hub] A call could not be answered:', error)
-        end(call, 'missed')
+        endCall(call, 'missed')
       }
     })
     return { signal() {}, end: () => hangUp?.() }
   }
 
-  function ringPanel(call: Call, offer: Description): Callee {
+  function ringPanel(call: Call, offer: SessionDescription): Callee {
     const { id: bridgeCallId, calleeId, caller } = call.record
     const panel = `panel:${calleeId}`
     const command = (command: string, payload: object) =>
       emitTo(panel, 'touch:command', { command, payload: { ...payload, bridgeCallId } })
     if (io.sockets.adapter.rooms.has(panel)) {
       command('call:incoming', { fromPanelName: caller?.fullName, offer })
-    } else hub.after(PICKS_UP_AFTER_MS, () => end(call, 'rejected'))
+    } else hub.after(PICK_UP_DELAY_MS, () => endCall(call, 'rejected'))
     return {
       signal({ type, data }) {
         if (type === 'ice-candidate')
@@ -123,9 +128,10 @@ export function peopleCalls(hub: Hub) {
     }
   }
 
-  const isOffer = (offer: unknown): offer is Description =>
-    typeof (offer as Description | undefined)?.sdp === 'string'
-  const refuse = (socket: HubSocket, message: string) => socket.emit('people:error', { message })
+  const isOffer = (offer: unknown): offer is SessionDescription =>
+    typeof (offer as SessionDescription | undefined)?.sdp === 'string'
+  const reportError = (socket: HubSocket, message: string) =>
+    socket.emit('people:error', { message })
 
   hub.onSocket<{ calleeId?: string; type?: CallType; offer?: unknown } | null>(
     'people:call:initiate',
@@ -133,15 +139,15 @@ export function peopleCalls(hub: Hub) {
       const callee = home.users.find(({ id }) => id === payload?.calleeId)
       const offer = payload?.offer
       if (!socket.data.user) return
-      if (!callee || !isOffer(offer)) return refuse(socket, 'This person cannot be called')
+      if (!callee || !isOffer(offer)) return reportError(socket, 'This person cannot be called')
       const isSelf = callee.id === socket.data.user.id
       const apps = io.sockets.adapter.rooms.get(`user:${callee.id}`)?.size ?? 0
-      if (isSelf && apps < 2) return refuse(socket, 'You are signed in on no other device')
+      if (isSelf && apps < 2) return reportError(socket, 'You are signed in on no other device')
       const type = payload?.type === 'video' ? 'video' : 'audio'
-      place(
+      startCall(
         socket,
         { calleeId: callee.id, callee: describePerson(home, callee.id), type },
-        (call) => (apps > 0 ? ringPerson(call, offer) : ringAbsent(call, offer)),
+        (call) => (apps > 0 ? ringPerson(call, offer) : simulateCallee(call, offer)),
       )
     },
   )
@@ -151,8 +157,8 @@ export function peopleCalls(hub: Hub) {
       const panel = home.panels.find(({ id }) => id === payload?.panelId)
       const offer = payload?.offer
       if (!socket.data.user) return
-      if (!panel || !isOffer(offer)) return refuse(socket, 'This panel cannot be called')
-      place(socket, { calleeId: panel.id, type: 'audio' }, (call) => ringPanel(call, offer))
+      if (!panel || !isOffer(offer)) return reportError(socket, 'This panel cannot be called')
+      startCall(socket, { calleeId: panel.id, type: 'audio' }, (call) => ringPanel(call, offer))
     },
   )
 
@@ -165,29 +171,29 @@ export function peopleCalls(hub: Hub) {
       const call = calls.get(payload?.callId ?? '')
       if (!call) return
       const room = appRoom(socket)
-      const isCallee = call.answeredIn
-        ? call.answeredIn === room
+      const isCallee = call.calleeRoom
+        ? call.calleeRoom === room
         : socket.data.user?.id === call.record.calleeId
-      if (room === call.caller) act(call, 'caller', payload!, socket)
+      if (room === call.callerRoom) act(call, 'caller', payload!, socket)
       else if (isCallee) act(call, 'callee', payload!, socket)
     })
   }
   onCallEvent('answer', (call, side, _, socket) => {
     if (side === 'caller' || call.isAnswered) return
     const { id: callId, calleeId } = call.record
-    call.answeredIn = appRoom(socket)
+    call.calleeRoom = appRoom(socket)
     io.to(`user:${calleeId}`)
-      .except([call.caller, socket.id])
+      .except([call.callerRoom, socket.id])
       .emit('people:call:missed', { callId })
-    answered(call)
+    markAnswered(call)
   })
   onCallEvent('reject', (call, side) => {
-    if (side === 'callee' && !call.isAnswered) end(call, 'rejected')
+    if (side === 'callee' && !call.isAnswered) endCall(call, 'rejected')
   })
-  onCallEvent('end', (call) => end(call))
+  onCallEvent('end', (call) => endCall(call))
   onCallEvent<{ callId?: string; signal: CallSignal }>('signal', (call, side, { signal }) => {
     if (side === 'caller') call.callee.signal(signal)
-    else toCaller(call, signal)
+    else signalCaller(call, signal)
   })
 
   /**
@@ -203,22 +209,24 @@ export function peopleCalls(hub: Hub) {
       },
     )
   }
-  onPanelEvent<{ answer?: Description }>('answer', (call, { answer }) => answered(call, answer))
+  onPanelEvent<{ answer?: SessionDescription }>('answer', (call, { answer }) =>
+    markAnswered(call, answer),
+  )
   onPanelEvent<{ candidate: RTCIceCandidateInit }>('ice', (call, { candidate }) =>
-    toCaller(call, { type: 'ice-candidate', data: candidate }),
+    signalCaller(call, { type: 'ice-candidate', data: candidate }),
   )
   // The panel already shows that the call has ended, so it needs no event.
-  onPanelEvent('end', (call) => end(call, call.isAnswered ? 'ended' : 'rejected', nobody))
+  onPanelEvent('end', (call) => endCall(call, call.isAnswered ? 'ended' : 'rejected', noCallee))
 
   hub.onConnect((socket) => {
     if (!socket.data.user) return
     const room = appRoom(socket)
     void socket.join(room)
     socket.on('disconnect', () =>
-      hub.after(BACK_WITHIN_MS, () => {
+      hub.after(RECONNECT_MS, () => {
         if (io.sockets.adapter.rooms.has(room)) return
         for (const call of calls.values()) {
-          if (call.caller === room || call.answeredIn === room) end(call)
+          if (call.callerRoom === room || call.calleeRoom === room) endCall(call)
         }
       }),
     )

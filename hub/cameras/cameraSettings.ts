@@ -5,7 +5,7 @@ import type { CameraWithSettings } from '@/cameras/settings/types'
 import type { Hub } from '../hub'
 import { allow, bodyOf, find, flagOf, HubError, numberIn, type RequestContext } from '../http'
 
-const BACK_AFTER_MS = 2500
+const RECONNECT_MS = 2500
 
 const profiles: StreamProfile[] = [
   {
@@ -48,14 +48,14 @@ export function cameraSettings(hub: Hub) {
     return camera
   }
 
-  function change(camera: CameraWithSettings, changes: Partial<CameraWithSettings>) {
+  function updateCamera(camera: CameraWithSettings, changes: Partial<CameraWithSettings>) {
     Object.assign(camera, changes)
     hub.emit('camera:updated', { cameraId: camera.cameraId, ...changes })
   }
 
   api.post('/cameras/:id/reconnect', (call) => {
     const camera = cameraOf(call)
-    hub.after(BACK_AFTER_MS, () => change(camera, { connected: true }))
+    hub.after(RECONNECT_MS, () => updateCamera(camera, { connected: true }))
     return call.json({})
   })
 
@@ -73,7 +73,7 @@ export function cameraSettings(hub: Hub) {
     if (!isKnown || !['tcp', null].includes(rtsp_transport)) {
       throw new HubError(400, 'The camera does not stream like this')
     }
-    change(camera, { stream_profile, rtsp_transport })
+    updateCamera(camera, { stream_profile, rtsp_transport })
     return call.json({})
   })
 
@@ -87,14 +87,14 @@ export function cameraSettings(hub: Hub) {
     const name = settings.sip_username ?? camera.sip_username
     if (isOn && !name) throw new HubError(400, 'A doorphone needs a user name')
     const address = isOn ? `sip:${String(name)}@${camera.hostname}:5060` : null
-    change(camera, { ...settings, sip_contact_address: address })
+    updateCamera(camera, { ...settings, sip_contact_address: address })
     return call.json({})
   })
 
-  const common = new Map<string, CameraIntegrationSettings>()
+  const commonSettings = new Map<string, CameraIntegrationSettings>()
   api.get('/integrations/:id/camera-settings', (call) => {
     const { id } = find(home.integrations, call.req.param('id'), 'Integration')
-    const settings = common.get(id)
+    const settings = commonSettings.get(id)
     if (!settings) throw new HubError(404, 'Nothing has been set yet')
     return call.json(settings)
   })
@@ -103,24 +103,24 @@ export function cameraSettings(hub: Hub) {
     const settings = await bodyOf(call)
     numberIn(settings, 'max_storage_gb', 0, 100_000)
     numberIn(settings, 'recording_retention_days', 1, 3650)
-    common.set(integration.id, settings as unknown as CameraIntegrationSettings)
+    commonSettings.set(integration.id, settings as unknown as CameraIntegrationSettings)
     // The form for a new camera takes its defaults from the integration's configuration.
     integration.config = { ...integration.config, ...settings }
     return call.json({})
   })
 
-  let streaming: StreamingSettings | undefined
+  let streamingSettings: StreamingSettings | undefined
   api.get('/settings/streaming', (call) => {
     allow(call, 'installer')
-    if (!streaming) throw new HubError(404, 'Nothing has been set yet')
-    return call.json(streaming)
+    if (!streamingSettings) throw new HubError(404, 'Nothing has been set yet')
+    return call.json(streamingSettings)
   })
   api.put('/settings/streaming', async (call) => {
     allow(call, 'installer')
     const settings = await bodyOf(call)
     numberIn(settings, 'maxBitrate', 500, 10_000)
     numberIn(settings, 'retentionDays', 1, 365)
-    streaming = settings as unknown as StreamingSettings
+    streamingSettings = settings as unknown as StreamingSettings
     return call.json({})
   })
 }

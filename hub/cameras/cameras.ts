@@ -8,7 +8,7 @@ import type { Hub } from '../hub'
 import { allow, bodyOf, HubError, textOf, type RequestContext } from '../http'
 
 const SECRET_PIN = '246810'
-const MOTION_EVERY_MS = 20_000
+const MOTION_INTERVAL_MS = 20_000
 const MOTION_MS = 6000
 
 export function cameras(hub: Hub) {
@@ -26,22 +26,22 @@ export function cameras(hub: Hub) {
     return camera
   }
 
-  function change(camera: Camera, changes: Partial<Camera>) {
+  function updateCamera(camera: Camera, changes: Partial<Camera>) {
     Object.assign(camera, changes)
     hub.emit('camera:updated', { cameraId: camera.cameraId, ...changes })
   }
 
-  function blur(camera: Camera, minutes: number) {
-    const end = minutes ? new Date(Date.now() + minutes * 60_000).toISOString() : null
-    Object.assign(camera, { privacyBlurActive: minutes > 0, privacyBlurUntil: end })
+  function setPrivacyBlur(camera: Camera, minutes: number) {
+    const blurEnd = minutes ? new Date(Date.now() + minutes * 60_000).toISOString() : null
+    Object.assign(camera, { privacyBlurActive: minutes > 0, privacyBlurUntil: blurEnd })
     const { cameraId, privacyBlurActive } = camera
     hub.emit('camera:privacy_blur', { cameraId, privacyBlurActive, minutes })
-    return { privacyBlurActive, privacyBlurUntil: end }
+    return { privacyBlurActive, privacyBlurUntil: blurEnd }
   }
 
   api.get('/cameras', (call) => {
-    const all = call.req.query('includeHidden') === 'true' && isAdmin(call)
-    return call.json(home.cameras.filter(({ hidden }) => all || !hidden))
+    const includeHidden = call.req.query('includeHidden') === 'true' && isAdmin(call)
+    return call.json(home.cameras.filter(({ hidden }) => includeHidden || !hidden))
   })
   api.put('/cameras/order', async (call) => {
     allow(call)
@@ -49,7 +49,8 @@ export function cameras(hub: Hub) {
     if (!Array.isArray(entries)) throw new HubError(400, 'cameras is a list')
     for (const { cameraId, displayOrder, secret } of entries as CameraOrderEntry[]) {
       const camera = home.cameras.find((item) => item.cameraId === cameraId)
-      if (camera) change(camera, { displayOrder: Number(displayOrder), secret: secret === true })
+      if (camera)
+        updateCamera(camera, { displayOrder: Number(displayOrder), secret: secret === true })
     }
     return call.json({})
   })
@@ -62,7 +63,7 @@ export function cameras(hub: Hub) {
     allow(call)
     const minutes = (await bodyOf(call)).minutes
     if (typeof minutes !== 'number' || !(minutes >= 0)) throw new HubError(400, 'minutes is needed')
-    return call.json(blur(cameraOf(call), minutes))
+    return call.json(setPrivacyBlur(cameraOf(call), minutes))
   })
   api.get('/cameras/:id/snapshot', (call) => {
     const { cameraId, privacyBlurActive } = connectedCamera(call)
@@ -101,20 +102,20 @@ export function cameras(hub: Hub) {
     })
   })
   api.post('/cameras/:id/go2rtc/reconnect', (call) => {
-    change(cameraOf(call), { connected: true })
+    updateCamera(cameraOf(call), { connected: true })
     return call.json({})
   })
 
   hub.every(1000, () => {
     for (const camera of home.cameras) {
-      const { privacyBlurUntil: end } = camera
-      if (end && Date.parse(end) <= Date.now()) blur(camera, 0)
+      const { privacyBlurUntil: blurEnd } = camera
+      if (blurEnd && Date.parse(blurEnd) <= Date.now()) setPrivacyBlur(camera, 0)
     }
   })
   if (!hub.simulateActivity) return
-  let seen = 0
-  hub.every(MOTION_EVERY_MS, () => {
-    const camera = home.cameras[seen++ % home.cameras.length]
+  let motionCount = 0
+  hub.every(MOTION_INTERVAL_MS, () => {
+    const camera = home.cameras[motionCount++ % home.cameras.length]
     if (!camera?.connected || !camera.deviceId) return
     const { deviceId } = camera
     home.setValue(deviceId, 'motion_detected', true)

@@ -15,7 +15,7 @@ import {
 } from '../http'
 
 /** Cameras that a search of the network finds, besides those that are already set up. */
-const discoverable: DiscoveredCamera[] = [
+const discoverableCameras: DiscoveredCamera[] = [
   {
     name: 'Terrace',
     hostname: '192.168.1.77',
@@ -33,15 +33,15 @@ const discoverable: DiscoveredCamera[] = [
   },
 ]
 /** This camera still has its factory password, which is its serial number. */
-const withFactoryPassword = discoverable[1]!
+const cameraWithFactoryPassword = discoverableCameras[1]!
 
 /**
  * Adds, tests, changes and deletes cameras. There is a simulated camera at every private address.
- * All of them accept any password, except `withFactoryPassword`. For a camera that is already set
- * up, the request may leave out the password.
+ * All of them accept any password, except `cameraWithFactoryPassword`. For a camera that is already
+ * set up, the request may leave out the password.
  */
 export function newCameras({ api, home, emit }: Hub) {
-  async function checkConnection(call: RequestContext, known?: CameraWithSettings) {
+  async function checkConnection(call: RequestContext, existingCamera?: CameraWithSettings) {
     allow(call, 'installer')
     const body = await bodyOf(call)
     const hostname = textOf(body, 'hostname')
@@ -50,12 +50,13 @@ export function newCameras({ api, home, emit }: Hub) {
       throw new HubError(504, `No camera answers at ${hostname}`)
     }
     const isKnown =
-      known ?? home.cameras.some((item) => item.hostname === hostname && item.port === port)
-    const isRight =
-      hostname === withFactoryPassword.hostname
-        ? body.password === withFactoryPassword.serialNumber
+      existingCamera ??
+      home.cameras.some((item) => item.hostname === hostname && item.port === port)
+    const isPasswordRight =
+      hostname === cameraWithFactoryPassword.hostname
+        ? body.password === cameraWithFactoryPassword.serialNumber
         : body.password
-    if (!isRight && !(isKnown && !body.password)) {
+    if (!isPasswordRight && !(isKnown && !body.password)) {
       throw new HubError(400, 'The camera refuses this name and password')
     }
     return body as unknown as CameraForm
@@ -80,7 +81,7 @@ export function newCameras({ api, home, emit }: Hub) {
   api.post('/integrations/:id/cameras/discover', (call) => {
     integrationOf(call)
     const cameras = [
-      ...discoverable,
+      ...discoverableCameras,
       ...home.cameras.map(({ hostname, port }) => ({ hostname, port })),
     ]
     return call.json({ cameras })
@@ -99,14 +100,14 @@ export function newCameras({ api, home, emit }: Hub) {
 
   api.post('/integrations/:id/cameras', async (call) => {
     const integrationId = integrationOf(call)
-    const about = cameraFields(await checkConnection(call))
-    const device = { ...cameraDevice(randomUUID(), about.cameraName!), integrationId }
+    const formFields = cameraFields(await checkConnection(call))
+    const device = { ...cameraDevice(randomUUID(), formFields.cameraName!), integrationId }
     home.devices.push(device)
     emit('device:created', device)
     const camera = {
-      ...about,
+      ...formFields,
       cameraId: device.id,
-      cameraName: about.cameraName!,
+      cameraName: formFields.cameraName!,
       integrationId,
       deviceId: device.id,
       displayOrder: home.cameras.length,

@@ -8,7 +8,7 @@ import { allow, bodyOf, HubError, numberIn, textOf, type RequestContext } from '
  * The saved positions of a movable camera, and the command to centre it on a point of its picture.
  */
 export function presets({ api }: Hub, connectedCamera: (call: RequestContext) => Camera) {
-  const kept = new Map<string, PtzPreset[]>()
+  const presetsByCamera = new Map<string, PtzPreset[]>()
 
   function movableCamera(call: RequestContext): Camera {
     const camera = connectedCamera(call)
@@ -23,25 +23,27 @@ export function presets({ api }: Hub, connectedCamera: (call: RequestContext) =>
     return call.json({})
   })
 
-  function of(call: RequestContext): PtzPreset[] {
+  function presetsOf(call: RequestContext): PtzPreset[] {
     const { cameraId } = movableCamera(call)
-    const known = kept.get(cameraId) ?? [
+    const cameraPresets = presetsByCamera.get(cameraId) ?? [
       { presetToken: 'home', presetName: 'Path to the door', isHome: true },
       { presetToken: '1', presetName: 'Street', isHome: false },
       { presetToken: '2', presetName: 'Parcel box', isHome: false },
     ]
-    kept.set(cameraId, known)
-    return known
+    presetsByCamera.set(cameraId, cameraPresets)
+    return cameraPresets
   }
 
   function presetOf(call: RequestContext): PtzPreset {
-    const preset = of(call).find(({ presetToken }) => presetToken === call.req.param('token'))
+    const preset = presetsOf(call).find(
+      ({ presetToken }) => presetToken === call.req.param('token'),
+    )
     if (!preset) throw new HubError(404, 'Preset not found')
     return preset
   }
 
   api.get('/cameras/:id/ptz/presets', (call) =>
-    call.json(of(call).filter(({ presetName }) => presetName)),
+    call.json(presetsOf(call).filter(({ presetName }) => presetName)),
   )
 
   api.post('/cameras/:id/ptz/preset/:token', (call) => {
@@ -54,12 +56,12 @@ export function presets({ api }: Hub, connectedCamera: (call: RequestContext) =>
   api.post('/cameras/:id/ptz/presets/save', async (call) => {
     allow(call, 'resident')
     const presetName = textOf(await bodyOf(call), 'presetName')
-    if (of(call).some((preset) => preset.presetName === presetName)) {
+    if (presetsOf(call).some((preset) => preset.presetName === presetName)) {
       const details = `The camera has a preset "${presetName}"`
       return call.json({ error: 'Preset not saved', details }, 409)
     }
     const presetToken = randomUUID()
-    of(call).push({ presetToken, presetName: '', isHome: false })
+    presetsOf(call).push({ presetToken, presetName: '', isHome: false })
     return call.json({ presetToken })
   })
 
@@ -67,7 +69,7 @@ export function presets({ api }: Hub, connectedCamera: (call: RequestContext) =>
     allow(call, 'resident')
     const body = await bodyOf(call)
     const [token, presetName] = [textOf(body, 'presetToken'), textOf(body, 'presetName')]
-    const preset = of(call).find(({ presetToken }) => presetToken === token)
+    const preset = presetsOf(call).find(({ presetToken }) => presetToken === token)
     if (!preset) throw new HubError(404, 'Preset not found')
     Object.assign(preset, { presetName, isHome: body.isHome === true })
     return call.json(preset)
@@ -75,7 +77,7 @@ export function presets({ api }: Hub, connectedCamera: (call: RequestContext) =>
 
   api.delete('/cameras/:id/ptz/presets/:token', (call) => {
     allow(call, 'resident')
-    const presets = of(call)
+    const presets = presetsOf(call)
     presets.splice(presets.indexOf(presetOf(call)), 1)
     return call.json({})
   })

@@ -21,16 +21,16 @@ import { withoutLocalNames } from '../sdp'
  * of the camera's film.
  */
 
-const FRAMES_A_SECOND = 12
-const CLOCK = 90_000
+const FRAMES_PER_SECOND = 12
+const VIDEO_CLOCK_RATE = 90_000
 const PACKET_BYTES = 1100
-const VOICE_CLOCK = 48_000
+const VOICE_CLOCK_RATE = 48_000
 /**
  * How long the address of a stream can be used. This is longer than a call, because clients
  * reconnect with the same address.
  */
-const ADDRESS_MS = 10 * 60_000
-const SILENCE_MS = 10_000
+const ADDRESS_LIFETIME_MS = 10 * 60_000
+const VIEWER_TIMEOUT_MS = 10_000
 
 interface Viewer {
   camera: Camera
@@ -43,7 +43,7 @@ export function cameraStreams(hub: Hub) {
   const addresses = new Map<string, Camera>()
   const viewers = new Map<RTCPeerConnection, Viewer>()
   /** Ids of the cameras that show a visitor at the moment. The visitor also speaks. */
-  const withVisitor = new Set<string>()
+  const visitedCameras = new Set<string>()
 
   // Players can't send a sign-in token, so only the random `src` in the address protects the
   // stream.
@@ -64,13 +64,13 @@ export function cameraStreams(hub: Hub) {
     const sender = peer.addTrack(video, stream)
     // The audio track works in both directions. What a user says to the visitor is ignored.
     if (camera.hasAudio) peer.addTrack(audio, stream)
-    const isVisited = () => withVisitor.has(camera.cameraId)
-    const film = () =>
+    const isVisited = () => visitedCameras.has(camera.cameraId)
+    const filmName = () =>
       viewOf(camera.cameraId, isVisited()) + (camera.privacyBlurActive ? '-private' : '')
     const viewer = {
       camera,
       lastHeard: Date.now(),
-      showNextFrame: createVideoSender(sender, video, film),
+      showNextFrame: createVideoSender(sender, video, filmName),
       sendVoice: createVoiceSender(audio, isVisited),
     }
     viewers.set(peer, viewer)
@@ -82,31 +82,31 @@ export function cameraStreams(hub: Hub) {
     return call.text(peer.localDescription!.sdp, 201, { 'Content-Type': 'application/sdp' })
   })
 
-  function part(peer: RTCPeerConnection) {
+  function removeViewer(peer: RTCPeerConnection) {
     viewers.delete(peer)
     void peer.close()
   }
 
-  hub.every(1000 / FRAMES_A_SECOND, () => {
+  hub.every(1000 / FRAMES_PER_SECOND, () => {
     for (const [peer, { camera, lastHeard, showNextFrame, sendVoice }] of viewers) {
       // Players don't report when they close. So a viewer is removed when it has sent no RTCP
-      // packet for `SILENCE_MS`.
-      if (!camera.connected || Date.now() - lastHeard > SILENCE_MS) part(peer)
+      // packet for `VIEWER_TIMEOUT_MS`.
+      if (!camera.connected || Date.now() - lastHeard > VIEWER_TIMEOUT_MS) removeViewer(peer)
       else if (peer.connectionState === 'connected' && !hub.faults.freezeCameras) {
         showNextFrame()
         sendVoice()
       }
     }
   })
-  hub.onStop(() => [...viewers.keys()].forEach(part))
+  hub.onStop(() => [...viewers.keys()].forEach(removeViewer))
 
   return {
-    visited: withVisitor,
-    /** Returns an address at which the camera's stream can be opened for `ADDRESS_MS`. */
+    visited: visitedCameras,
+    /** Returns an address at which the camera's stream can be opened for `ADDRESS_LIFETIME_MS`. */
     addressFor(call: RequestContext, camera: Camera): string {
       const key = randomUUID()
       addresses.set(key, camera)
-      hub.after(ADDRESS_MS, () => addresses.delete(key))
+      hub.after(ADDRESS_LIFETIME_MS, () => addresses.delete(key))
       return `${new URL(call.req.url).origin}/api/webrtc?src=${key}`
     },
   }
@@ -116,25 +116,25 @@ export function cameraStreams(hub: Hub) {
 function createVideoSender(
   sender: RTCRtpSender,
   track: MediaStreamTrack,
-  film: () => string,
+  getFilmName: () => string,
 ): () => void {
   const start = Date.now()
   let frames: Buffer[] = []
-  let shown = ''
-  let next = 0
+  let currentFilm = ''
+  let nextFrame = 0
   let sequenceNumber = 0
   // A viewer that has lost a frame needs a key frame to continue, and only the first one is a key
   // frame.
-  sender.onPictureLossIndication.subscribe(() => (next = 0))
+  sender.onPictureLossIndication.subscribe(() => (nextFrame = 0))
 
   return () => {
-    if (film() !== shown || next === frames.length) {
-      shown = film()
-      frames = readRecording(shown).frames
-      next = 0
+    if (getFilmName() !== currentFilm || nextFrame === frames.length) {
+      currentFilm = getFilmName()
+      frames = readRecording(currentFilm).frames
+      nextFrame = 0
     }
-    const frame = frames[next++]!
-    const timestamp = Math.round(((Date.now() - start) / 1000) * CLOCK)
+    const frame = frames[nextFrame++]!
+    const timestamp = Math.round(((Date.now() - start) / 1000) * VIDEO_CLOCK_RATE)
     for (let at = 0; at < frame.length; at += PACKET_BYTES) {
       // The first byte is the VP8 payload descriptor. 0x10 marks the start of a frame.
       const payload = Buffer.concat([
@@ -154,22 +154,22 @@ function createVideoSender(
  */
 function createVoiceSender(track: MediaStreamTrack, isVisited: () => boolean): () => void {
   const start = Date.now()
-  const { frames: words, frameMs } = readRecording('front-door-voice')
-  let sent = 0
-  let next = 0
+  const { frames: voiceFrames, frameMs } = readRecording('front-door-voice')
+  let sentFrames = 0
+  let nextFrame = 0
   let sequenceNumber = 0
 
   return () => {
-    const due = Math.floor((Date.now() - start) / frameMs)
+    const dueFrames = Math.floor((Date.now() - start) / frameMs)
     if (!isVisited()) {
-      sent = due
-      next = 0
+      sentFrames = dueFrames
+      nextFrame = 0
     }
-    for (; sent < due; sent++) {
-      const timestamp = (sent * frameMs * VOICE_CLOCK) / 1000
+    for (; sentFrames < dueFrames; sentFrames++) {
+      const timestamp = (sentFrames * frameMs * VOICE_CLOCK_RATE) / 1000
       sequenceNumber = (sequenceNumber + 1) % 0x10000
       const header = new RtpHeader({ sequenceNumber, timestamp })
-      track.writeRtp(new RtpPacket(header, words[next++ % words.length]!))
+      track.writeRtp(new RtpPacket(header, voiceFrames[nextFrame++ % voiceFrames.length]!))
     }
   }
 }

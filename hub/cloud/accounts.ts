@@ -39,11 +39,11 @@ export const accountsOf = (home: Home): CloudAccount[] =>
  * Returns the hubs that the cloud service knows: the running one and two others. The cabin is
  * online only if a second hub runs for it.
  */
-export function hubsOf(home: Home, accounts: CloudAccount[], cabinRuns = false): CloudHub[] {
+export function hubsOf(home: Home, accounts: CloudAccount[], isCabinOnline = false): CloudHub[] {
   const residents = accounts.filter(({ hubUserId }) => hubUserId)
   const [owner, ...others] = residents as [CloudAccount, ...CloudAccount[]]
   const neighbour = { name: 'Vera Kos', email: 'vera@kos.example' }
-  const ago = (hours: number) => new Date(Date.now() - hours * 3_600_000).toISOString()
+  const hoursAgo = (hours: number) => new Date(Date.now() - hours * 3_600_000).toISOString()
   const roleOf = ({ hubUserId }: CloudAccount) => {
     const role = home.users.find(({ id }) => id === hubUserId)?.role ?? 'guest'
     return role === 'guest' || role === 'service' ? 'viewer' : role
@@ -54,7 +54,7 @@ export function hubsOf(home: Home, accounts: CloudAccount[], cabinRuns = false):
       name: home.name,
       status: 'online',
       version: '4.2.0',
-      lastSeen: ago(0),
+      lastSeen: hoursAgo(0),
       ownerId: owner.id,
       owner: { name: owner.name, email: owner.email },
       shares: others.map((account) => ({ userId: account.id, role: roleOf(account) })),
@@ -62,9 +62,9 @@ export function hubsOf(home: Home, accounts: CloudAccount[], cabinRuns = false):
     {
       hubId: 'hub-lake-cabin',
       name: 'Lake Cabin',
-      status: cabinRuns ? 'online' : 'offline',
+      status: isCabinOnline ? 'online' : 'offline',
       version: '4.1.3',
-      lastSeen: ago(75),
+      lastSeen: hoursAgo(75),
       ownerId: owner.id,
       owner: { name: owner.name, email: owner.email },
       shares: [],
@@ -74,7 +74,7 @@ export function hubsOf(home: Home, accounts: CloudAccount[], cabinRuns = false):
       name: "Vera's Flat",
       status: 'error',
       version: '4.2.0',
-      lastSeen: ago(2),
+      lastSeen: hoursAgo(2),
       ownerId: 'cloud-vera',
       owner: neighbour,
       shares: [{ userId: owner.id, role: 'admin' }],
@@ -90,13 +90,13 @@ const secret = randomBytes(32)
 /** Issues a JWT. Clients read from its payload which user it belongs to. */
 export function issueCloudToken({ id, name, email }: CloudAccount, lifeSeconds = 24 * 3600) {
   const exp = Math.floor(Date.now() / 1000) + lifeSeconds
-  const signed = [
+  const signedPart = [
     { alg: 'HS256', typ: 'JWT' },
     { sub: id, name, email, exp },
   ]
     .map((part) => Buffer.from(JSON.stringify(part)).toString('base64url'))
     .join('.')
-  return `${signed}.${sign(signed)}`
+  return `${signedPart}.${sign(signedPart)}`
 }
 
 /**

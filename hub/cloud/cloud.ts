@@ -67,7 +67,7 @@ export async function startCloud(
     hubsOf(hub.home, accounts, Boolean(cabin)).filter((item) => mayUse(item, id))
   const sessions = new Map<string, RelaySession>()
   const journal = new Journal()
-  const hubAt = (host: string) => `http://${host}:${hub.port}`
+  const hubUrlAt = (host: string) => `http://${host}:${hub.port}`
   // Clients request some paths with the prefix `/api` and others without it.
   const app = new Hono<HubEnv>({
     getPath: ({ url }) => new URL(url).pathname.replace(/^(\/api)+\//, '/'),
@@ -76,7 +76,7 @@ export async function startCloud(
   app.use(
     cors({
       origin: (origin, call) =>
-        allowedOrigins.test(origin) || origin === hubAt(hostOf(call)) ? origin : null,
+        allowedOrigins.test(origin) || origin === hubUrlAt(hostOf(call)) ? origin : null,
     }),
   )
   app.use(async (call, next) => {
@@ -99,16 +99,16 @@ export async function startCloud(
     if (body.grant_type !== 'password') throw new HubError(400, 'Unsupported grant type')
     return call.json(tokensOf(signIn(accounts, textOf(body, 'username'), textOf(body, 'password'))))
   })
-  app.get('/oauth2/userinfo', (call) => call.json(publicAccount(personOf(call, accounts))))
+  app.get('/oauth2/userinfo', (call) => call.json(publicAccount(accountOf(call, accounts))))
   app.get('/auth/me', (call) =>
-    call.json({ ...publicAccount(personOf(call, accounts)), role: 'resident' }),
+    call.json({ ...publicAccount(accountOf(call, accounts)), role: 'resident' }),
   )
   app.post('/auth/register', async (call) => {
     const body = await bodyOf(call)
     const email = textOf(body, 'email').trim()
     const password = textOf(body, 'password')
     if (password.length < 8) throw new HubError(400, 'Password must be at least 8 characters')
-    if (accounts.some((account) => isSame(account.email, email))) {
+    if (accounts.some((account) => isSameEmail(account.email, email))) {
       throw new HubError(409, 'This user already exists')
     }
     const name = typeof body.name === 'string' && body.name ? body.name : email
@@ -126,16 +126,16 @@ export async function startCloud(
       accessToken: tokens.access_token,
       refreshToken: tokens.refresh_token,
     })
-    return call.redirect(`${hubAt(hostOf(call))}/auth/callback?${query}`)
+    return call.redirect(`${hubUrlAt(hostOf(call))}/auth/callback?${query}`)
   })
 
-  app.get('/hub', (call) => call.json(hubsFor(personOf(call, accounts))))
+  app.get('/hub', (call) => call.json(hubsFor(accountOf(call, accounts))))
   app.post('/webrtc/session', async (call) => {
-    const account = personOf(call, accounts)
+    const account = accountOf(call, accounts)
     const hubId = textOf(await bodyOf(call), 'hubId')
-    const wanted = hubsFor(account).find((item) => item.hubId === hubId)
-    if (!wanted || !account.hubUserId) throw new HubError(404, 'Hub not found')
-    if (wanted.status !== 'online') throw new HubError(409, 'This hub is offline')
+    const requestedHub = hubsFor(account).find((item) => item.hubId === hubId)
+    if (!requestedHub || !account.hubUserId) throw new HubError(404, 'Hub not found')
+    if (requestedHub.status !== 'online') throw new HubError(409, 'This hub is offline')
     const sessionToken = randomUUID()
     sessions.set(sessionToken, { hubId, accountId: account.id, hubUserId: account.hubUserId })
     return call.json({ sessionToken, iceServers: [] })
@@ -171,17 +171,17 @@ export async function startCloud(
   }
 }
 
-const isSame = (one: string, other: string) => one.toLowerCase() === other.trim().toLowerCase()
+const isSameEmail = (one: string, other: string) => one.toLowerCase() === other.trim().toLowerCase()
 
 function signIn(accounts: CloudAccount[], email: string, password: string): CloudAccount {
-  const account = accounts.find((item) => isSame(item.email, email))
+  const account = accounts.find((item) => isSameEmail(item.email, email))
   if (!account || account.password !== password) {
     throw new HubError(401, 'Invalid email or password')
   }
   return account
 }
 
-function personOf(call: Pick<RequestContext, 'req'>, accounts: CloudAccount[]): CloudAccount {
+function accountOf(call: Pick<RequestContext, 'req'>, accounts: CloudAccount[]): CloudAccount {
   const id = readCloudToken(call.req.header('Authorization')?.replace(/^Bearer /, ''))
   if (!id) throw new HubError(401, 'Please sign in')
   return find(accounts, id, 'Account')

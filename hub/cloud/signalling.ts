@@ -16,41 +16,43 @@ export function signalling(
   hubOf: (hubId: string) => RunningHub,
   sessions: Map<string, RelaySession>,
 ) {
-  const open = new Set<Promise<RelayEnd>>()
+  const openRelays = new Set<Promise<RelayEnd>>()
 
   io.use((socket, next) => {
     socket.data.accountId = readCloudToken(socket.handshake.auth.token)
     next(socket.data.accountId ? undefined : new Error('Unauthorized'))
   })
-  io.on('connection', (socket) => serve(socket))
+  io.on('connection', (socket) => handleClient(socket))
 
-  function serve(socket: Socket) {
+  function handleClient(socket: Socket) {
     let session: RelaySession | undefined
-    let end: Promise<RelayEnd> | undefined
+    let currentRelay: Promise<RelayEnd> | undefined
 
     socket.on('client:register', ({ sessionToken }: { sessionToken: string }) => {
-      const wanted = sessions.get(sessionToken)
-      if (wanted?.accountId !== socket.data.accountId) return
-      session = wanted
+      const requestedSession = sessions.get(sessionToken)
+      if (requestedSession?.accountId !== socket.data.accountId) return
+      session = requestedSession
       socket.emit('client:registered')
     })
     socket.on('webrtc:offer', async ({ hubId, offer }: { hubId: string; offer: Description }) => {
       if (!session || session.hubId !== hubId) return
-      const mine = openRelayEnd(hubOf(hubId), session.hubUserId, offer, () => open.delete(mine))
-      end = mine
-      open.add(mine)
-      const { answer } = await mine
+      const newRelay = openRelayEnd(hubOf(hubId), session.hubUserId, offer, () =>
+        openRelays.delete(newRelay),
+      )
+      currentRelay = newRelay
+      openRelays.add(newRelay)
+      const { answer } = await newRelay
       socket.emit('webrtc:answer', { answer })
     })
     socket.on('webrtc:ice-candidate', async ({ candidate }: { candidate: Candidate }) => {
-      await (await end)?.addCandidate(candidate)
+      await (await currentRelay)?.addCandidate(candidate)
     })
   }
 
   return {
     async drop() {
-      const ends = await Promise.all(open)
-      await Promise.all(ends.map(({ close }) => close()))
+      const relayEnds = await Promise.all(openRelays)
+      await Promise.all(relayEnds.map(({ close }) => close()))
     },
   }
 }

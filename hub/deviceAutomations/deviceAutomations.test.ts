@@ -50,8 +50,8 @@ test('the hub refuses an automation that has wrong bindings or settings, or that
     [{ config: { seconds: 5 } }, 400, 'Off after must lie between 10 and 3600'],
   ]
   for (const [change, status, error] of cases) {
-    const answer = await installer('POST', '/device-automations', { ...emptyRoom, ...change })
-    expect([answer.status, answer.data.error]).toEqual([status, error])
+    const response = await installer('POST', '/device-automations', { ...emptyRoom, ...change })
+    expect([response.status, response.data.error]).toEqual([status, error])
   }
 })
 

@@ -1,4 +1,4 @@
-import type { AutomationTypeMeta, SettingField } from '@/devices/automations/deviceAutomations'
+import type { AutomationTypeMeta, AutomationSetting } from '@/devices/automations/deviceAutomations'
 
 /** A type of automation. `deviceTypes` lists the device types that it is made for. */
 export interface AutomationType extends AutomationTypeMeta {
@@ -7,19 +7,19 @@ export interface AutomationType extends AutomationTypeMeta {
 
 type Details = Partial<Pick<AutomationTypeMeta, 'optionalBindings' | 'configSchema'>> & {
   /** Roles that can also be bound to values of other devices. */
-  anywhere?: string[]
+  externalRoles?: string[]
 }
 
 const defineType = (
-  fits: string[],
+  deviceTypes: string[],
   automationType: string,
   icon: string,
   name: string,
   description: string,
   requiredBindings: string[],
-  { anywhere = [], optionalBindings = [], configSchema = [] }: Details = {},
+  { externalRoles = [], optionalBindings = [], configSchema = [] }: Details = {},
 ): AutomationType => ({
-  deviceTypes: fits,
+  deviceTypes,
   automationType,
   icon,
   name,
@@ -28,19 +28,19 @@ const defineType = (
   optionalBindings,
   bindingMetadata: [...requiredBindings, ...optionalBindings].map((role) => ({
     role,
-    localOnly: !anywhere.includes(role),
+    localOnly: !externalRoles.includes(role),
   })),
   configSchema,
 })
 
-const number = (
+const numberField = (
   key: string,
   label: string,
   value: number,
   [min, max, step]: [number, number, number],
   unit: string,
-  more: Partial<SettingField> = {},
-): SettingField => ({
+  extraFields: Partial<AutomationSetting> = {},
+): AutomationSetting => ({
   key,
   label,
   type: 'number',
@@ -50,9 +50,9 @@ const number = (
   step,
   unit,
   required: true,
-  ...more,
+  ...extraFields,
 })
-const time = (key: string, label: string, value: string): SettingField => ({
+const timeField = (key: string, label: string, value: string): AutomationSetting => ({
   key,
   label,
   type: 'time',
@@ -60,9 +60,9 @@ const time = (key: string, label: string, value: string): SettingField => ({
   required: true,
 })
 
-const shades = ['cover', 'shade_tilt']
-const switched = ['light', 'switch', 'fan']
-const safePosition = number('position', 'Safe position', 0, [0, 100, 5], '%', {
+const shadeTypes = ['cover', 'shade_tilt']
+const switchableTypes = ['light', 'switch', 'fan']
+const safePosition = numberField('position', 'Safe position', 0, [0, 100, 5], '%', {
   description: '0 is open, 100 is closed',
 })
 
@@ -75,9 +75,9 @@ export const automationTypes: AutomationType[] = [
     'Goes off when nobody is in the room, and on again when somebody comes in',
     ['output', 'trigger'],
     {
-      anywhere: ['trigger'],
+      externalRoles: ['trigger'],
       configSchema: [
-        number('seconds', 'Off after', 120, [10, 3600, 10], 's', {
+        numberField('seconds', 'Off after', 120, [10, 3600, 10], 's', {
           description: 'So long after the last movement',
         }),
         {
@@ -91,22 +91,22 @@ export const automationTypes: AutomationType[] = [
     },
   ),
   defineType(
-    switched,
+    switchableTypes,
     'switch_off_timer',
     'timer',
     'Switch-Off Timer',
     'Goes off some time after it was switched on',
     ['output'],
-    { configSchema: [number('seconds', 'Off after', 900, [10, 86400, 10], 's')] },
+    { configSchema: [numberField('seconds', 'Off after', 900, [10, 86400, 10], 's')] },
   ),
   defineType(
-    switched,
+    switchableTypes,
     'time_switch',
     'schedule',
     'Time Switch',
     'Goes on and off at fixed times of the day',
     ['output'],
-    { configSchema: [time('on', 'On at', '07:00'), time('off', 'Off at', '22:00')] },
+    { configSchema: [timeField('on', 'On at', '07:00'), timeField('off', 'Off at', '22:00')] },
   ),
   defineType(
     ['light'],
@@ -116,8 +116,8 @@ export const automationTypes: AutomationType[] = [
     'Goes on when it gets dark, and off when it gets light',
     ['output', 'brightness'],
     {
-      anywhere: ['brightness'],
-      configSchema: [number('lux', 'On below', 40, [1, 2000, 1], 'lx')],
+      externalRoles: ['brightness'],
+      configSchema: [numberField('lux', 'On below', 40, [1, 2000, 1], 'lx')],
     },
   ),
   defineType(
@@ -128,7 +128,7 @@ export const automationTypes: AutomationType[] = [
     'Follows a switch or a button of another device',
     ['output', 'trigger'],
     {
-      anywhere: ['trigger'],
+      externalRoles: ['trigger'],
       configSchema: [
         {
           key: 'mode',
@@ -149,7 +149,7 @@ export const automationTypes: AutomationType[] = [
     ['trigger'],
     {
       configSchema: [
-        number('above', 'Highest value', 25, [-50, 5000, 0.5], ''),
+        numberField('above', 'Highest value', 25, [-50, 5000, 0.5], ''),
         { key: 'message', label: 'Message', type: 'text', description: 'What people are told' },
       ],
     },
@@ -163,42 +163,45 @@ export const automationTypes: AutomationType[] = [
     ['trigger'],
   ),
   defineType(
-    shades,
+    shadeTypes,
     'shade_wind_protection',
     'air',
     'Shade Wind Protection',
     'Brings the shade to safety when the wind is too strong',
     ['output', 'trigger'],
     {
-      anywhere: ['trigger'],
-      configSchema: [number('above', 'Strongest wind', 40, [5, 120, 5], 'km/h'), safePosition],
+      externalRoles: ['trigger'],
+      configSchema: [numberField('above', 'Strongest wind', 40, [5, 120, 5], 'km/h'), safePosition],
     },
   ),
   defineType(
-    shades,
+    shadeTypes,
     'shade_rain_protection',
     'water_drop',
     'Shade Rain Protection',
     'Brings the shade to safety when it rains',
     ['output', 'trigger'],
     {
-      anywhere: ['trigger'],
-      configSchema: [number('above', 'Most rain of a day', 1, [0, 50, 0.5], 'mm'), safePosition],
+      externalRoles: ['trigger'],
+      configSchema: [
+        numberField('above', 'Most rain of a day', 1, [0, 50, 0.5], 'mm'),
+        safePosition,
+      ],
     },
   ),
   defineType(
-    shades,
+    shadeTypes,
     'shade_sun_tracking',
     'wb_sunny',
     'Shade Sun Tracking',
     'Gives shade while the sun is on the window',
     ['output'],
     {
-      anywhere: ['brightness'],
+      externalRoles: ['brightness'],
       optionalBindings: ['output_tilt', 'brightness'],
       configSchema: [
-        number('above', 'Sunny above', 20000, [1000, 100000, 1000], 'lx'),
-        number('position', 'Shading position', 70, [0, 100, 5], '%'),
+        numberField('above', 'Sunny above', 20000, [1000, 100000, 1000], 'lx'),
+        numberField('position', 'Shading position', 70, [0, 100, 5], '%'),
       ],
     },
   ),
@@ -210,11 +213,11 @@ export const automationTypes: AutomationType[] = [
     'Waters one zone after the other',
     ['zone'],
     {
-      anywhere: ['zone', 'inhibit'],
+      externalRoles: ['zone', 'inhibit'],
       optionalBindings: ['inhibit'],
       configSchema: [
-        time('start', 'Start', '05:30'),
-        number('minutes', 'Duration of a zone', 15, [1, 120, 1], 'min'),
+        timeField('start', 'Start', '05:30'),
+        numberField('minutes', 'Duration of a zone', 15, [1, 120, 1], 'min'),
       ],
     },
   ),
@@ -226,8 +229,8 @@ export const automationTypes: AutomationType[] = [
     'Runs a boiler or a pump while a room needs heat',
     ['output', 'heat_source'],
     {
-      anywhere: ['heat_source'],
-      configSchema: [number('above', 'Needed above', 10, [1, 100, 1], '%')],
+      externalRoles: ['heat_source'],
+      configSchema: [numberField('above', 'Needed above', 10, [1, 100, 1], '%')],
     },
   ),
   defineType(

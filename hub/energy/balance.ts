@@ -9,7 +9,7 @@ import type { Home } from '../home/home'
  */
 
 const HOUR = 3_600_000
-const STEP = HOUR / 2
+const STEP_MS = HOUR / 2
 const BATTERY = { mostWatts: 3500, kwh: 10, leastKwh: 1, atMidnight: 2 }
 const SOLD_PRICE = 0.06
 
@@ -50,10 +50,10 @@ const dayAfter = (midnight: number, days: number) => {
 export const daysUntil = (last: number, count: number) =>
   Array.from({ length: count }, (_, index) => dayAfter(last, index + 1 - count))
 
-/** Returns the midnights of all days of a month, which lies `back` months before `time`. */
-export function daysOfMonth(time: number, back: number): number[] {
+/** Returns the midnights of all days of a month, which lies `monthsBack` months before `time`. */
+export function daysOfMonth(time: number, monthsBack: number): number[] {
   const date = new Date(time)
-  const lastDay = new Date(date.getFullYear(), date.getMonth() - back + 1, 0)
+  const lastDay = new Date(date.getFullYear(), date.getMonth() - monthsBack + 1, 0)
   return daysUntil(lastDay.getTime(), lastDay.getDate())
 }
 
@@ -70,23 +70,26 @@ export function createBalance(home: Home, priceAt: (time: number) => number) {
     return (value && curveOf(value)?.(time)) ?? 0
   }
 
-  function at(time: number, storedKwh: number, loadOf = powerOf): Balance {
+  function balanceAt(time: number, storedKwh: number, loadOf = powerOf): Balance {
     const solar = Math.round(powerOf('solar-roof', time))
-    const used = consumers.reduce((sum, id) => sum + loadOf(id, time), 0)
-    const homePower = Math.round(used)
+    const consumption = consumers.reduce((sum, id) => sum + loadOf(id, time), 0)
+    const homePower = Math.round(consumption)
     const { mostWatts, kwh, leastKwh } = BATTERY
-    const room = ((kwh - storedKwh) * 1000 * HOUR) / STEP
-    const rest = ((storedKwh - leastKwh) * 1000 * HOUR) / STEP
+    const maxChargeWatts = ((kwh - storedKwh) * 1000 * HOUR) / STEP_MS
+    const maxDischargeWatts = ((storedKwh - leastKwh) * 1000 * HOUR) / STEP_MS
     const battery = Math.round(
-      Math.max(-Math.min(mostWatts, rest), Math.min(mostWatts, room, solar - homePower)),
+      Math.max(
+        -Math.min(mostWatts, maxDischargeWatts),
+        Math.min(mostWatts, maxChargeWatts, solar - homePower),
+      ),
     )
     return { solar, home: homePower, battery, grid: homePower + battery - solar }
   }
 
   function dayUntil(midnight: number, end: number): Day {
     const isPast = end >= dayAfter(midnight, 1)
-    const known = isPast && pastDays.get(midnight)
-    if (known) return known
+    const cachedDay = isPast && pastDays.get(midnight)
+    if (cachedDay) return cachedDay
     const day: Day = {
       solarKwh: 0,
       boughtKwh: 0,
@@ -95,9 +98,9 @@ export function createBalance(home: Home, priceAt: (time: number) => number) {
       cost: 0,
       storedKwh: BATTERY.atMidnight,
     }
-    for (let time = midnight; time < end; time += STEP) {
-      const kwh = Math.min(STEP, end - time) / HOUR / 1000
-      const { solar, battery, grid } = at(time, day.storedKwh)
+    for (let time = midnight; time < end; time += STEP_MS) {
+      const kwh = Math.min(STEP_MS, end - time) / HOUR / 1000
+      const { solar, battery, grid } = balanceAt(time, day.storedKwh)
       day.solarKwh += solar * kwh
       day.boughtKwh += Math.max(0, grid) * kwh
       day.soldKwh += Math.max(0, -grid) * kwh
@@ -121,13 +124,13 @@ export function createBalance(home: Home, priceAt: (time: number) => number) {
   return {
     loadOf,
     today: (now: number) => dayUntil(midnightOf(now), now),
-    now: (now: number) => at(now, dayUntil(midnightOf(now), now).storedKwh, loadOf),
+    now: (now: number) => balanceAt(now, dayUntil(midnightOf(now), now).storedKwh, loadOf),
 
     /** Returns the energy that a device has used since midnight. */
     kwhToday(deviceId: string, now: number): number {
       let kwh = 0
-      for (let time = midnightOf(now); time < now; time += STEP) {
-        kwh += (powerOf(deviceId, time) * Math.min(STEP, now - time)) / HOUR / 1000
+      for (let time = midnightOf(now); time < now; time += STEP_MS) {
+        kwh += (powerOf(deviceId, time) * Math.min(STEP_MS, now - time)) / HOUR / 1000
       }
       return kwh
     },

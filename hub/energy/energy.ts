@@ -124,14 +124,14 @@ export function energy({ api, home, emit, every, simulateActivity }: Hub) {
   }
 
   function flowAt(now: number): PowerFlow {
-    const { solar, home: used, battery, grid } = balance.now(now)
+    const { solar, home: homeWatts, battery, grid } = balance.now(now)
     const today = balance.today(now)
     const measured: Record<string, [watts: number, kwh: number]> = {
       SOLAR: [solar, today.solarKwh],
       GRID: [grid, today.boughtKwh],
       BATTERY: [battery, today.dischargedKwh],
     }
-    const live = (source: EnergySource): LiveSource => {
+    const toLiveSource = (source: EnergySource): LiveSource => {
       const { sourceType, deviceId, powerValue } = source
       const [watts, kwh] =
         measured[sourceType] ??
@@ -148,8 +148,8 @@ export function energy({ api, home, emit, every, simulateActivity }: Hub) {
       solarPowerW: solar,
       gridPowerW: grid,
       batteryPowerW: battery,
-      homePowerW: used,
-      sources: sources.filter(({ enabled }) => enabled).map(live),
+      homePowerW: homeWatts,
+      sources: sources.filter(({ enabled }) => enabled).map(toLiveSource),
     }
   }
 

@@ -54,9 +54,9 @@ export function sourceIn(body: Body, home: Home): Omit<EnergySource, 'id'> {
     sourceType,
     color,
     icon: icons[sourceType]!,
-    powerValue: valueNamed(body.powerValueId, home),
-    energyValue: valueNamed(body.energyValueId, home),
-    deviceId: deviceNamed(body.deviceId, home),
+    powerValue: valueWithId(body.powerValueId, home),
+    energyValue: valueWithId(body.energyValueId, home),
+    deviceId: existingDeviceId(body.deviceId, home),
     capacityKwh: optionalNumber(body, 'capacityKwh', 0, 100_000),
     enabled: flagOf(body, 'enabled'),
   }
@@ -65,39 +65,39 @@ export function sourceIn(body: Body, home: Home): Omit<EnergySource, 'id'> {
 export function bracketsIn({ brackets }: Body): TariffBracket[] {
   if (!Array.isArray(brackets)) throw new HubError(400, 'brackets must be a list')
   return (brackets as Body[]).map((bracket) => ({
-    startTime: clock(bracket.startTime, 'startTime'),
-    endTime: clock(bracket.endTime, 'endTime'),
+    startTime: parseClock(bracket.startTime, 'startTime'),
+    endTime: parseClock(bracket.endTime, 'endTime'),
     pricePerKwh: bracket.pricePerKwh === '' ? '' : numberIn(bracket, 'pricePerKwh', 0, 1000),
   }))
 }
 
 export function scheduleIn(body: Body, home: Home): ScheduleBody {
-  const deviceId = deviceNamed(body.deviceId, home)
+  const deviceId = existingDeviceId(body.deviceId, home)
   if (!deviceId) throw new HubError(400, 'deviceId is required')
   return {
     deviceId,
     label: optionalText(body, 'label'),
-    preferredStart: body.preferredStart ? clock(body.preferredStart, 'preferredStart') : null,
-    preferredEnd: body.preferredEnd ? clock(body.preferredEnd, 'preferredEnd') : null,
+    preferredStart: body.preferredStart ? parseClock(body.preferredStart, 'preferredStart') : null,
+    preferredEnd: body.preferredEnd ? parseClock(body.preferredEnd, 'preferredEnd') : null,
     durationMinutes: optionalNumber(body, 'durationMinutes', 0, 1440),
     priority: numberIn(body, 'priority', 0, 10),
   }
 }
 
-function valueNamed(id: unknown, home: Home) {
+function valueWithId(id: unknown, home: Home) {
   if (!id) return null
   const value = home.devices.flatMap(({ values }) => values).find((item) => item.id === id)
   if (!value) throw new HubError(404, 'Value not found')
   return { id: value.id, name: value.name ?? value.valueKey }
 }
 
-function deviceNamed(id: unknown, home: Home): string | null {
+function existingDeviceId(id: unknown, home: Home): string | null {
   if (!id) return null
   if (!home.devices.some((device) => device.id === id)) throw new HubError(404, 'Device not found')
   return id as string
 }
 
-function clock(value: unknown, name: string): string {
+function parseClock(value: unknown, name: string): string {
   if (typeof value === 'string' && /^([01]\d|2[0-3]):[0-5]\d$/.test(value)) return value
   throw new HubError(400, `${name} must be like 07:30`)
 }

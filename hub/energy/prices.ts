@@ -9,11 +9,17 @@ import { dateText } from './balance'
 export function marketPrice(time: number): number {
   const date = new Date(time)
   const hour = date.getHours()
-  const hump = (peak: number, width: number) => Math.exp(-(((hour - peak) / width) ** 2))
+  const peakFactor = (peak: number, width: number) => Math.exp(-(((hour - peak) / width) ** 2))
   const noon = daylight(new Date(time).setHours(12, 0, 0, 0))
-  const mood = 0.9 + 0.25 * seededRandom(`price/${dateText(time)}`)
-  const price = 0.155 + 0.055 * hump(8, 2) + 0.11 * hump(18.5, 2.6) - 0.11 * noon * hump(13, 3)
-  return Number((price * mood + 0.006 * seededRandom(`price/${dateText(time)}/${hour}`)).toFixed(4))
+  const dailyFactor = 0.9 + 0.25 * seededRandom(`price/${dateText(time)}`)
+  const price =
+    0.155 +
+    0.055 * peakFactor(8, 2) +
+    0.11 * peakFactor(18.5, 2.6) -
+    0.11 * noon * peakFactor(13, 3)
+  return Number(
+    (price * dailyFactor + 0.006 * seededRandom(`price/${dateText(time)}/${hour}`)).toFixed(4),
+  )
 }
 
 /**

@@ -22,7 +22,7 @@ const source = (
   name: string,
   [category, sourceType]: [EnergySource['category'], string],
   [icon, color]: [string, string],
-  more: Partial<EnergySource> = {},
+  extraFields: Partial<EnergySource> = {},
 ): EnergySource => ({
   id,
   name,
@@ -35,7 +35,7 @@ const source = (
   deviceId: null,
   capacityKwh: null,
   enabled: true,
-  ...more,
+  ...extraFields,
 })
 
 const meter = (device: string, name: string): Partial<EnergySource> => ({

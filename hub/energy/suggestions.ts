@@ -3,10 +3,10 @@ import type { EnergyPrice, OptimizationSuggestion } from '@/services/energy/type
 /** Returns advice on how to save money with the prices of this day. */
 export function suggestionsFor(prices: EnergyPrice[]): OptimizationSuggestion[] {
   const cheapest = bestHour(prices, [8, 20])
-  const night = bestHour(prices, [0, 6])
+  const cheapestAtNight = bestHour(prices, [0, 6])
   const dearest = prices.reduce((one, other) => (other.pricePerKwh > one.pricePerKwh ? other : one))
   const saving = (dearest.pricePerKwh - cheapest.pricePerKwh) * 1.4
-  const evening = new Date(dearest.timestamp).getHours()
+  const dearestHour = new Date(dearest.timestamp).getHours()
   return [
     {
       id: 'washing',
@@ -20,7 +20,7 @@ export function suggestionsFor(prices: EnergyPrice[]): OptimizationSuggestion[] 
       id: 'battery',
       category: 'BATTERY',
       priority: 'MEDIUM',
-      title: `Keep the battery for ${String(evening).padStart(2, '0')}:00`,
+      title: `Keep the battery for ${String(dearestHour).padStart(2, '0')}:00`,
       description: 'Electricity is dearest in that hour, when dinner is on the stove.',
       savingsEstimate: '',
     },
@@ -28,7 +28,7 @@ export function suggestionsFor(prices: EnergyPrice[]): OptimizationSuggestion[] 
       id: 'car',
       category: 'PRICING',
       priority: 'LOW',
-      title: `Charge the car from ${clockOf(night)}`,
+      title: `Charge the car from ${clockOf(cheapestAtNight)}`,
       description: 'Most nights have a cheaper hour than the one in which it is plugged in.',
       savingsEstimate: '',
     },

@@ -1,6 +1,6 @@
 import type { AutomationChange } from '@/devices/automations/deviceAutomations'
 import type { SentDevice, SentValue } from './home'
-import { draft, flag, detection, withValues } from './valueBuilders'
+import { valueDraft, flag, detection, withValues } from './valueBuilders'
 
 /*
  * Automations of single devices. Each stores its state in values of its device, with keys of the
@@ -120,21 +120,21 @@ export const automations = (): SentAutomation[] =>
 
 const unlogged = { loggingType: 'None' } as const
 
-const states: Record<string, () => Parameters<typeof withValues>[1]> = {
+const stateValues: Record<string, () => Parameters<typeof withValues>[1]> = {
   light_motion_switch: () => [
     detection('timer_active', 'Motion Timer', false, unlogged),
-    draft('time_remaining_seconds', 'Motion Timer Remaining', 'number', 0, {
+    valueDraft('time_remaining_seconds', 'Motion Timer Remaining', 'number', 0, {
       unit: 's',
       modeSettable: false,
     }),
   ],
   switch_off_timer: () => [
     detection('timer_active', 'Switch-Off Timer', false, unlogged),
-    draft('scheduled_off_at', 'Switches off at', 'string', null, { modeSettable: false }),
+    valueDraft('scheduled_off_at', 'Switches off at', 'string', null, { modeSettable: false }),
   ],
   time_switch: () => [
     detection('schedule_active', 'Schedule', true, unlogged),
-    draft('next_switch_at', 'Switches next at', 'string', null, { modeSettable: false }),
+    valueDraft('next_switch_at', 'Switches next at', 'string', null, { modeSettable: false }),
   ],
   binary_sensor_alarm: () => [
     flag('armed', 'Alarm Armed', true, { loggingType: 'Digital' }),
@@ -152,12 +152,15 @@ export function withAutomations(device: SentDevice, all: SentAutomation[]): Sent
     all.filter(({ deviceId }) => deviceId === device.id).map((item) => item.automationType),
   )
   const drafts = [...types].flatMap((type) =>
-    (states[type]?.() ?? []).map((value) => ({ ...value, valueKey: `${type}__${value.valueKey}` })),
+    (stateValues[type]?.() ?? []).map((value) => ({
+      ...value,
+      valueKey: `${type}__${value.valueKey}`,
+    })),
   )
   const has = (list: { valueKey: string }[], key: string) =>
     list.some(({ valueKey }) => valueKey === key)
   const values = device.values.filter(
-    ({ valueKey }) => !(valueKey.split('__')[0]! in states) || has(drafts, valueKey),
+    ({ valueKey }) => !(valueKey.split('__')[0]! in stateValues) || has(drafts, valueKey),
   )
   return withValues(
     { ...device, values },

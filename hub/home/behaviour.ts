@@ -1,5 +1,5 @@
 import type { Hub } from '../hub'
-import { curveOf, rateOf, rounded } from './curves'
+import { curveOf, rateOf, roundValue } from './curves'
 import type { Home, SentDevice, SentValue, Source } from './home'
 
 /* Simulates how devices react to commands, and which values change by themselves. */
@@ -18,7 +18,7 @@ const MOTION_MS = 20_000
 const DEVICES_A_SECOND = 3
 
 /** These values follow the target temperature instead of a curve. */
-const heated = /^current_temperature$|_output$/
+const heatedKeys = /^current_temperature$|_output$/
 
 interface Glide {
   key: string
@@ -29,79 +29,79 @@ interface Glide {
 interface Command {
   device: SentDevice
   key: string
-  wish: unknown
+  newValue: unknown
   set: (key: string, value: unknown) => void
 }
 
 const valueOf = (device: SentDevice, key: string) =>
   device.values.find(({ valueKey }) => valueKey === key)
-const read = (device: SentDevice, key: string) => valueOf(device, key)?.currentValue
+const readValue = (device: SentDevice, key: string) => valueOf(device, key)?.currentValue
 
 export function createBehaviour(home: Home) {
   let hub: Hub | undefined
-  const gliding = new Map<string, Glide>()
+  const activeGlides = new Map<string, Glide>()
 
   /**
    * Effects of a command, by the device's `deviceControl` and the key of the value. Values without
    * a rule are simply set.
    */
   const rules: Record<string, (command: Command) => void> = {
-    'light.brightness': ({ device, wish, set }) => {
-      set('brightness', wish)
-      if (read(device, 'on_off') !== Number(wish) > 0) set('on_off', Number(wish) > 0)
+    'light.brightness': ({ device, newValue, set }) => {
+      set('brightness', newValue)
+      if (readValue(device, 'on_off') !== Number(newValue) > 0) set('on_off', Number(newValue) > 0)
     },
-    'light.dim_step': ({ device, wish, set }) => {
-      const { decr_incr, data } = wish as { decr_incr?: number; data?: number }
-      if (!data) gliding.delete(device.id)
+    'light.dim_step': ({ device, newValue, set }) => {
+      const { decr_incr, data } = newValue as { decr_incr?: number; data?: number }
+      if (!data) activeGlides.delete(device.id)
       else {
-        gliding.set(device.id, {
+        activeGlides.set(device.id, {
           key: 'brightness',
           target: decr_incr ? 100 : 1,
           stride: DIM_STRIDE,
         })
-        if (decr_incr && !read(device, 'on_off')) set('on_off', true)
+        if (decr_incr && !readValue(device, 'on_off')) set('on_off', true)
       }
     },
-    'light.on_off': ({ device, wish, set }) => {
-      set('on_off', wish)
-      if (wish && read(device, 'brightness') === 0) set('brightness', 100)
+    'light.on_off': ({ device, newValue, set }) => {
+      set('on_off', newValue)
+      if (newValue && readValue(device, 'brightness') === 0) set('brightness', 100)
     },
-    'cover.position': ({ device, wish }) => travel(device, Number(wish)),
-    'cover.move_up': ({ device }) => travel(device, 0),
-    'cover.move_down': ({ device }) => travel(device, 100),
-    'cover.stop': ({ device, wish, set }) => {
-      if (wish) gliding.delete(device.id)
-      set('stop', wish)
+    'cover.position': ({ device, newValue }) => moveShade(device, Number(newValue)),
+    'cover.move_up': ({ device }) => moveShade(device, 0),
+    'cover.move_down': ({ device }) => moveShade(device, 100),
+    'cover.stop': ({ device, newValue, set }) => {
+      if (newValue) activeGlides.delete(device.id)
+      set('stop', newValue)
     },
-    'strike_lock.unlock': ({ wish, set }) => {
-      set('unlock', wish)
-      if (wish) hub?.after(STRIKE_OPEN_MS, () => set('unlock', false))
+    'strike_lock.unlock': ({ newValue, set }) => {
+      set('unlock', newValue)
+      if (newValue) hub?.after(STRIKE_OPEN_MS, () => set('unlock', false))
     },
-    'alarm.state': ({ device, wish, set }) => {
-      if (wish !== 'armed_away') return set('state', wish)
+    'alarm.state': ({ device, newValue, set }) => {
+      if (newValue !== 'armed_away') return set('state', newValue)
       set('state', 'arming')
-      const asked = valueOf(device, 'state')!.lastUpdated
+      const requestedAt = valueOf(device, 'state')!.lastUpdated
       hub?.after(EXIT_DELAY_MS, () => {
-        if (valueOf(device, 'state')!.lastUpdated === asked) set('state', wish)
+        if (valueOf(device, 'state')!.lastUpdated === requestedAt) set('state', newValue)
       })
     },
-    'binary_sensor.binary_sensor_alarm__armed': ({ device, wish, set }) => {
-      set('binary_sensor_alarm__armed', wish)
-      if (!wish && read(device, 'binary_sensor_alarm__alarm'))
+    'binary_sensor.binary_sensor_alarm__armed': ({ device, newValue, set }) => {
+      set('binary_sensor_alarm__armed', newValue)
+      if (!newValue && readValue(device, 'binary_sensor_alarm__alarm'))
         set('binary_sensor_alarm__alarm', false)
     },
-    'fan.fan_speed_percentage': ({ device, wish, set }) => {
-      set('fan_speed_percentage', wish)
-      if (read(device, 'on_off') !== Number(wish) > 0) set('on_off', Number(wish) > 0)
+    'fan.fan_speed_percentage': ({ device, newValue, set }) => {
+      set('fan_speed_percentage', newValue)
+      if (readValue(device, 'on_off') !== Number(newValue) > 0) set('on_off', Number(newValue) > 0)
     },
-    'climate.operation_mode': ({ wish, set }) => {
-      set('operation_mode', wish)
-      const target = { 1: 21.5, 2: 19, 3: 17.5, 4: 7 }[Number(wish)]
+    'climate.operation_mode': ({ newValue, set }) => {
+      set('operation_mode', newValue)
+      const target = { 1: 21.5, 2: 19, 3: 17.5, 4: 7 }[Number(newValue)]
       if (target) set('target_temperature', target)
     },
   }
 
-  function command(deviceId: string, key: string, wish: unknown, source: Source) {
+  function command(deviceId: string, key: string, newValue: unknown, source: Source) {
     const device = home.devices.find(({ id }) => id === deviceId)
     if (!device) return
     const set = (valueKey: string, value: unknown) =>
@@ -114,58 +114,63 @@ export function createBehaviour(home: Home) {
       }
     }
     const rule = rules[`${device.deviceControl}.${key}`]
-    if (rule) rule({ device, key, wish, set })
-    else set(key, wish)
-    if (/temperature|effective_target/.test(key)) heat(device)
+    if (rule) rule({ device, key, newValue, set })
+    else set(key, newValue)
+    if (/temperature|effective_target/.test(key)) adjustHeating(device)
   }
 
-  function travel(device: SentDevice, target: number) {
+  function moveShade(device: SentDevice, target: number) {
     if (!valueOf(device, 'position')) return
-    gliding.set(device.id, { key: 'position', target, stride: SHADE_STRIDE })
+    activeGlides.set(device.id, { key: 'position', target, stride: SHADE_STRIDE })
   }
 
   function glide() {
-    for (const [id, { key, target, stride }] of gliding) {
+    for (const [id, { key, target, stride }] of activeGlides) {
       const device = home.devices.find((item) => item.id === id)
-      const position = Number(device && read(device, key))
-      const way = target - position
-      const next = Math.abs(way) <= stride ? target : position + Math.sign(way) * stride
-      if (next === target || !device) gliding.delete(id)
+      const position = Number(device && readValue(device, key))
+      const distance = target - position
+      const next = Math.abs(distance) <= stride ? target : position + Math.sign(distance) * stride
+      if (next === target || !device) activeGlides.delete(id)
       home.setValue(id, key, next)
     }
   }
 
   /** Updates the power that a device uses as soon as it is switched. */
-  function react(device: SentDevice, { valueKey, currentValue: on }: SentValue) {
+  function updatePower(device: SentDevice, { valueKey, currentValue: on }: SentValue) {
     if (valueKey !== 'on_off') return
     const meter = valueOf(device, 'energy')
     if (meter) meter.lastUpdated = new Date().toISOString()
     const power = valueOf(device, 'active_power')
     if (!power) return
-    const draw = on ? rounded(curveOf(power)?.(Date.now()) ?? 0, power) : 0
-    home.setValue(device.id, 'active_power', draw)
+    const watts = on ? roundValue(curveOf(power)?.(Date.now()) ?? 0, power) : 0
+    home.setValue(device.id, 'active_power', watts)
   }
 
   /**
-   * Moves the room temperature towards its target by up to `warm` degrees, and adjusts the valve at
-   * once.
+   * Moves the room temperature towards its target by up to `maxStep` degrees, and adjusts the valve
+   * at once.
    */
-  function heat(device: SentDevice, warm = 0) {
-    const target = Number(read(device, 'effective_target') ?? read(device, 'target_temperature'))
+  function adjustHeating(device: SentDevice, maxStep = 0) {
+    const target = Number(
+      readValue(device, 'effective_target') ?? readValue(device, 'target_temperature'),
+    )
     const room = valueOf(device, 'current_temperature')
     if (!room || Number.isNaN(target)) return
-    const now = Number(room.currentValue)
-    const next = rounded(now + Math.max(-warm, Math.min(warm, target - now)), room)
-    if (next !== now) home.setValue(device.id, room.valueKey, next)
+    const currentTemperature = Number(room.currentValue)
+    const next = roundValue(
+      currentTemperature + Math.max(-maxStep, Math.min(maxStep, target - currentTemperature)),
+      room,
+    )
+    if (next !== currentTemperature) home.setValue(device.id, room.valueKey, next)
     for (const key of ['valve_output', 'heating_output']) {
       const output = Math.round(Math.max(0, Math.min(100, (target - next) * 50 + 8)))
-      if (valueOf(device, key) && read(device, key) !== output)
+      if (valueOf(device, key) && readValue(device, key) !== output)
         home.setValue(device.id, key, output)
     }
   }
 
   let nextDevice = 0
-  function drift() {
+  function updateNextDevices() {
     for (let count = 0; count < DEVICES_A_SECOND; count++) {
       const device = home.devices[nextDevice++ % home.devices.length]
       if (device) updateMeasurements(device)
@@ -173,8 +178,8 @@ export function createBehaviour(home: Home) {
   }
 
   function updateMeasurements(device: SentDevice) {
-    if (read(device, 'on_off') === false) return
-    heat(device, 0.1)
+    if (readValue(device, 'on_off') === false) return
+    adjustHeating(device, 0.1)
     const now = Date.now()
     for (const value of device.values) {
       const curve = curveOf(value)
@@ -182,13 +187,13 @@ export function createBehaviour(home: Home) {
       if (value.loggingType === 'Counter') {
         const hours = (now - Date.parse(value.lastUpdated ?? '')) / 3_600_000
         next += rateOf(value)(now) * hours
-      } else if (curve && !heated.test(value.valueKey)) next = curve(now)
+      } else if (curve && !heatedKeys.test(value.valueKey)) next = curve(now)
       else continue
-      next = rounded(next, value)
+      next = roundValue(next, value)
       if (next !== value.currentValue) home.setValue(device.id, value.valueKey, next)
     }
-    const isDeserted = home.securityZones.some(({ mode }) => mode === 'ARMED_AWAY')
-    if (!isDeserted && read(device, 'occupancy') === false && Math.random() < 0.15) {
+    const isNobodyHome = home.securityZones.some(({ mode }) => mode === 'ARMED_AWAY')
+    if (!isNobodyHome && readValue(device, 'occupancy') === false && Math.random() < 0.15) {
       home.setValue(device.id, 'occupancy', true)
       hub?.after(MOTION_MS, () => home.setValue(device.id, 'occupancy', false))
     }
@@ -196,12 +201,12 @@ export function createBehaviour(home: Home) {
 
   return {
     command,
-    react,
-    start(running: Hub, drifting: boolean) {
+    updatePower,
+    start(running: Hub, simulateActivity: boolean) {
       hub = running
       hub.every(GLIDE_MS, glide)
-      if (!drifting) return
-      hub.every(1000, drift)
+      if (!simulateActivity) return
+      hub.every(1000, updateNextDevices)
     },
   }
 }

@@ -29,7 +29,7 @@ export const cameras = (): CameraWithSettings[] =>
 const camera = (
   id: string,
   cameraName: string,
-  about: Partial<CameraWithSettings>,
+  extraFields: Partial<CameraWithSettings>,
 ): CameraWithSettings => ({
   cameraId: id,
   cameraName,
@@ -48,5 +48,5 @@ const camera = (
   merge_window_seconds: 60,
   motionDetectionEnabled: true,
   motionRecordingEnabled: true,
-  ...about,
+  ...extraFields,
 })

@@ -1,6 +1,6 @@
 /* The household's chats, and the replies that the hub sends for users who aren't connected. */
 
-interface Written {
+interface SampleChat {
   members: string[]
   /** Only groups have one. */
   name?: string
@@ -9,7 +9,7 @@ interface Written {
   lines: [sender: string, time: string, text: string][]
 }
 
-export const sampleChats: Written[] = [
+export const sampleChats: SampleChat[] = [
   {
     members: ['anna', 'ana-maria'],
     unread: 2,

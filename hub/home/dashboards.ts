@@ -10,17 +10,17 @@ export type Sent<T> = {
 
 export type Board = Sent<DashboardRecord> & { widgets: Sent<DashboardWidgetRecord>[] }
 
-type Place = [col: number, row: number, colSpan?: number, rowSpan?: number]
-export type Draft = [type: string, config: Record<string, unknown>, place: Place]
+type GridPlace = [col: number, row: number, colSpan?: number, rowSpan?: number]
+export type WidgetDraft = [type: string, config: Record<string, unknown>, place: GridPlace]
 
-const board = (
+const createBoard = (
   id: string,
   name: string,
   icon: string,
   layoutType: string,
   layoutConfig: Record<string, unknown>,
-  drafts: Draft[],
-  more: Partial<DashboardRecord> = {},
+  drafts: WidgetDraft[],
+  extraFields: Partial<DashboardRecord> = {},
 ) => ({
   id,
   name,
@@ -30,7 +30,7 @@ const board = (
   isDefault: false,
   isTemplate: false,
   sortOrder: 0,
-  ...more,
+  ...extraFields,
   ...timestamps,
   widgets: drafts.map(
     (
@@ -54,18 +54,19 @@ const board = (
   ),
 })
 
-const button = (id: string, ...place: Place): Draft => ['device-button', { id }, place]
-const control = (id: string, ...place: Place): Draft => ['device-control', { id }, place]
+const button = (id: string, ...place: GridPlace): WidgetDraft => ['device-button', { id }, place]
+const control = (id: string, ...place: GridPlace): WidgetDraft => ['device-control', { id }, place]
 
-const chart = (valueId: string, title: string, period: string, ...place: Place): Draft => [
-  'chart',
-  { valueId, title, period },
-  place,
-]
+const chart = (
+  valueId: string,
+  title: string,
+  period: string,
+  ...place: GridPlace
+): WidgetDraft => ['chart', { valueId, title, period }, place]
 
 export const boards = (): Board[] =>
   [
-    board(
+    createBoard(
       'home',
       'Home',
       'home',
@@ -94,7 +95,7 @@ export const boards = (): Board[] =>
       ],
       { isDefault: true },
     ),
-    board('family', 'Family', 'family_restroom', 'grid', { columns: 6, rows: 4, gap: 12 }, [
+    createBoard('family', 'Family', 'family_restroom', 'grid', { columns: 6, rows: 4, gap: 12 }, [
       ['solar', {}, [1, 1, 2, 2]],
       ['room', { roomId: 'living-room', maxDevices: 6 }, [3, 1, 2, 2]],
       ['media-player', { playerId: 'kitchen-radio-player' }, [5, 1, 2, 1]],
@@ -111,7 +112,7 @@ export const boards = (): Board[] =>
         [5, 3, 2, 2],
       ],
     ]),
-    board(
+    createBoard(
       'floor-plan',
       'Floor Plan',
       'home_pin',
@@ -120,7 +121,7 @@ export const boards = (): Board[] =>
       planPins(),
     ),
     buildingBoard(),
-    board('upstairs', 'Upstairs', 'bed', 'grid', { columns: 6, rows: 3, gap: 12 }, [
+    createBoard('upstairs', 'Upstairs', 'bed', 'grid', { columns: 6, rows: 3, gap: 12 }, [
       button('bedroom-ceiling', 1, 1),
       button('reading-lamp', 2, 1),
       button('bedroom-shutter', 3, 1),
@@ -137,7 +138,7 @@ export const boards = (): Board[] =>
       button('desk-lamp', 5, 3),
       button('roof-window', 6, 3),
     ]),
-    board('air', 'Climate', 'thermostat', 'column', { columns: 3 }, [
+    createBoard('air', 'Climate', 'thermostat', 'column', { columns: 3 }, [
       control('living-heating', 1, 1),
       control('bathroom-floor', 1, 2),
       control('living-air', 1, 3),
@@ -147,14 +148,14 @@ export const boards = (): Board[] =>
       ['device-icon', { id: 'ceiling-fan', showLabel: true }, [1, 7]],
       button('bathroom-fan', 1, 8),
     ]),
-    board('doors', 'Doors', 'door_front', 'column', { columns: 3 }, [
+    createBoard('doors', 'Doors', 'door_front', 'column', { columns: 3 }, [
       ['camera-list', { title: 'Cameras' }, [1, 1]],
       ['device-list', { title: 'Locks', deviceTypes: ['lock'] }, [1, 2]],
       ['scene', { title: 'Coming and Going', sceneFilter: 'house' }, [1, 3]],
       ['solar', { title: 'Over the House' }, [1, 4]],
       ['room-list', { areaId: 'garden' }, [1, 5]],
     ]),
-    board('garden', 'Garden', 'yard', 'grid', { columns: 6, rows: 2, gap: 12 }, [
+    createBoard('garden', 'Garden', 'yard', 'grid', { columns: 6, rows: 2, gap: 12 }, [
       ['weather', { compactMode: true }, [1, 1, 2, 1]],
       button('terrace-lights', 3, 1),
       button('path-lights', 4, 1),
@@ -167,7 +168,7 @@ export const boards = (): Board[] =>
       button('car-charger', 5, 2),
       ['status', { showIntegrations: false }, [6, 2]],
     ]),
-    board('charts', 'Trends', 'monitoring', 'grid', { columns: 6, rows: 4, gap: 12 }, [
+    createBoard('charts', 'Trends', 'monitoring', 'grid', { columns: 6, rows: 4, gap: 12 }, [
       chart('living-heating.current_temperature', 'Living Room', '24h', 1, 1, 3, 2),
       chart('solar-roof.energy', 'From the Roof', '24h', 4, 1, 3, 2),
       chart('living-ceiling.brightness', 'Ceiling Light', '24h', 1, 3, 2, 2),
@@ -181,7 +182,7 @@ export const boards = (): Board[] =>
  * they also suit a new home.
  */
 export const templates = () => [
-  board(
+  createBoard(
     'template-home',
     'Home Overview',
     'home',
@@ -197,7 +198,7 @@ export const templates = () => [
     ],
     { isTemplate: true },
   ),
-  board(
+  createBoard(
     'template-rooms',
     'Rooms & Devices',
     'meeting_room',

@@ -1,37 +1,39 @@
 import {
   choice,
   device,
-  draft,
+  valueDraft,
   flag,
   level,
   detection,
-  push,
+  pushButton,
   reading,
   text,
-  type About,
+  type DeviceFields,
 } from './valueBuilders'
 
 /* Functions that create a device of each class, with the values of that class. */
 
-const WHOLE: [number, number, number] = [0, 100, 1]
+const PERCENT_RANGE: [number, number, number] = [0, 100, 1]
 
 export const light = (
   id: string,
   name: string,
   on: boolean,
-  can: { brightness?: number; kelvin?: number; color?: string; dims?: boolean } = {},
-  about: About = {},
+  features: { brightness?: number; kelvin?: number; color?: string; dims?: boolean } = {},
+  deviceFields: DeviceFields = {},
 ) =>
   device(
     'light',
     id,
     name,
-    { icon: 'lightbulb', ...about },
+    { icon: 'lightbulb', ...deviceFields },
     flag('on_off', 'On/Off', on),
-    can.brightness !== undefined && level('brightness', 'Brightness', can.brightness, WHOLE),
-    can.kelvin && level('color_temp', 'Colour Temperature', can.kelvin, [2000, 6500, 50], 'K'),
-    can.color && text('color', 'Colour', can.color, { loggingType: 'Setpoint' }),
-    can.dims && draft('dim_step', 'Dimming', 'object', null),
+    features.brightness !== undefined &&
+      level('brightness', 'Brightness', features.brightness, PERCENT_RANGE),
+    features.kelvin &&
+      level('color_temp', 'Colour Temperature', features.kelvin, [2000, 6500, 50], 'K'),
+    features.color && text('color', 'Colour', features.color, { loggingType: 'Setpoint' }),
+    features.dims && valueDraft('dim_step', 'Dimming', 'object', null),
   )
 
 /**
@@ -44,13 +46,13 @@ export const switchDevice = (
   icon: string,
   on: boolean,
   metered = false,
-  about: About = {},
+  deviceFields: DeviceFields = {},
 ) =>
   device(
     'switch',
     id,
     name,
-    { icon, ...about },
+    { icon, ...deviceFields },
     flag('on_off', 'On/Off', on),
     metered && reading('active_power', 'Power', 0, 'W'),
     metered && counter('energy', 'Energy', 180 + id.length * 31, 'kWh'),
@@ -67,27 +69,32 @@ export const cover = (
   id: string,
   name: string,
   position: number | null,
-  about: About = {},
+  deviceFields: DeviceFields = {},
   tilt?: number,
 ) =>
   device(
     tilt === undefined ? 'cover' : 'shade_tilt',
     id,
     name,
-    { icon: 'roller_shades', deviceControl: 'cover', ...about },
-    position !== null && level('position', 'Position', position, WHOLE),
-    tilt !== undefined && level('tilt', 'Slats', tilt, WHOLE),
-    push('move_up', 'Up'),
-    push('move_down', 'Down'),
-    push('stop', 'Stop'),
+    { icon: 'roller_shades', deviceControl: 'cover', ...deviceFields },
+    position !== null && level('position', 'Position', position, PERCENT_RANGE),
+    tilt !== undefined && level('tilt', 'Slats', tilt, PERCENT_RANGE),
+    pushButton('move_up', 'Up'),
+    pushButton('move_down', 'Down'),
+    pushButton('stop', 'Stop'),
   )
 
-export const thermostat = (id: string, name: string, target: number, about: About = {}) =>
+export const thermostat = (
+  id: string,
+  name: string,
+  target: number,
+  deviceFields: DeviceFields = {},
+) =>
   device(
     'thermostat',
     id,
     name,
-    { icon: 'thermostat', ...about },
+    { icon: 'thermostat', ...deviceFields },
     level('target_temperature', 'Target Temperature', target, [16, 24, 0.5], '°C'),
     reading('current_temperature', 'Room Temperature', target, '°C', 1),
     reading('valve_output', 'Valve', 0, '%'),
@@ -117,7 +124,7 @@ export const airSensor = (id: string, name: string, co2 = false) =>
     co2 && reading('co2', 'CO2', 600, 'ppm'),
   )
 
-export const camera = (id: string, name: string, about: About = {}) =>
+export const camera = (id: string, name: string, deviceFields: DeviceFields = {}) =>
   device(
     'camera',
     id,
@@ -131,7 +138,7 @@ export const camera = (id: string, name: string, about: About = {}) =>
         available: true,
         protocolEndpointId: id,
       },
-      ...about,
+      ...deviceFields,
     },
     detection('motion_detected', 'Motion'),
   )
@@ -143,7 +150,7 @@ export const speaker = (id: string, name: string, volume: number) =>
     name,
     { deviceControl: 'media', icon: 'speaker', integrationId: 'media' },
     choice('playback', 'Playback', 'idle', { idle: 'Idle', playing: 'Playing', paused: 'Paused' }),
-    level('volume', 'Volume', volume, WHOLE),
+    level('volume', 'Volume', volume, PERCENT_RANGE),
     text('title', 'Title', null, { modeSettable: false }),
   )
 
@@ -159,13 +166,13 @@ export const pictureUrls = (id: string, levels = 0) => ({
 })
 
 /** A wall panel as a device: its sensors, its screen, and its battery and storage. */
-export const wallPanel = (id: string, name: string, about: About = {}) =>
+export const wallPanel = (id: string, name: string, deviceFields: DeviceFields = {}) =>
   device(
     'touch_panel',
     id,
     name,
-    { icon: 'tablet', integrationId: 'matter', ...about },
-    level('screen_brightness', 'Screen Brightness', 60, WHOLE),
+    { icon: 'tablet', integrationId: 'matter', ...deviceFields },
+    level('screen_brightness', 'Screen Brightness', 60, PERCENT_RANGE),
     detection('online', 'Online', true),
     reading('battery', 'Battery', 100, '%'),
     reading('temperature', 'Temperature', 22.4, '°C', 1),

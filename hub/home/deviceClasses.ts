@@ -15,7 +15,7 @@ import { withValues } from './valueBuilders'
  */
 
 export interface ClassPlan {
-  about: Required<
+  deviceClass: Required<
     Pick<FullDeviceClass, 'classId' | 'name' | 'category' | 'icon' | 'description'>
   > & { integrationTypes: string[] }
   values: SentValue[]
@@ -25,9 +25,9 @@ export interface ClassPlan {
   defaults: Settings
 }
 
-type Kind = [name: string, category: string, icon: string, description: string]
+type ClassInfo = [name: string, category: string, icon: string, description: string]
 
-const kinds: Record<string, Kind> = {
+const classInfos: Record<string, ClassInfo> = {
   light: ['Light', 'Lighting', 'lightbulb', 'A lamp or a group of lamps'],
   switch: ['Switched Socket', 'Power', 'power', 'Anything that is on or off'],
   cover: ['Shutter or Curtain', 'Shading', 'roller_shades', 'Moves up and down'],
@@ -51,22 +51,26 @@ const kinds: Record<string, Kind> = {
   vacuum: ['Robot Vacuum', 'Household', 'vacuum', 'Cleans by itself'],
 }
 
-const buses = ['knx', 'matter', 'zigbee', 'zwave', 'homeassistant']
+const defaultIntegrations = ['knx', 'matter', 'zigbee', 'zwave', 'homeassistant']
 const integrationsOf: Record<string, string[]> = {
   camera: ['cameras'],
   media_player: ['media_player'],
 }
 
-const seconds = (settingKey: string, label: string, description: string): SettingDefinition => ({
+const secondsSetting = (
+  settingKey: string,
+  label: string,
+  description: string,
+): SettingDefinition => ({
   settingKey,
   label,
   description,
   settingType: 'number',
 })
 
-const covers = {
+const coverSettings = {
   settings: [
-    seconds('travel_seconds', 'Travel Time', 'Seconds from open to closed'),
+    secondsSetting('travel_seconds', 'Travel Time', 'Seconds from open to closed'),
     {
       settingKey: 'in_wind',
       label: 'In Strong Wind',
@@ -88,7 +92,7 @@ const covers = {
   defaults: { travel_seconds: 40, in_wind: 'stay', wind_sensor: null, reversed: false },
 }
 
-const further: Record<string, Pick<ClassPlan, 'settings' | 'defaults'>> = {
+const extraSettings: Record<string, Pick<ClassPlan, 'settings' | 'defaults'>> = {
   light: {
     settings: [
       {
@@ -108,44 +112,44 @@ const further: Record<string, Pick<ClassPlan, 'settings' | 'defaults'>> = {
         settingType: 'number',
         visibleWhen: { settingKey: 'switches_on', operator: '==', value: 'level' },
       },
-      seconds('fade_seconds', 'Fades For', 'Seconds from off to on'),
+      secondsSetting('fade_seconds', 'Fades For', 'Seconds from off to on'),
       { settingKey: 'circuit', label: 'Circuit', description: 'Where the fuse box names it' },
     ],
     defaults: { switches_on: 'last', switch_on_level: 60, fade_seconds: 1, circuit: '' },
   },
-  cover: covers,
-  shade_tilt: covers,
+  cover: coverSettings,
+  shade_tilt: coverSettings,
 }
 
 const isOfClass = ({ valueKey }: SentValue) => !valueKey.includes('__')
 
 export function classPlans(devices: SentDevice[]): ClassPlan[] {
-  return Object.entries(kinds).map(([classId, [name, category, icon, description]]) => {
-    const members = devices.filter(({ deviceType }) => deviceType === classId)
+  return Object.entries(classInfos).map(([classId, [name, category, icon, description]]) => {
+    const classDevices = devices.filter(({ deviceType }) => deviceType === classId)
     const values = [
       ...new Map(
-        members.flatMap((device) =>
+        classDevices.flatMap((device) =>
           device.values.filter(isOfClass).map((value) => [value.valueKey, value] as const),
         ),
       ).values(),
     ]
-    const some = values.filter(({ valueKey }) =>
-      members.some((device) => !device.values.some((value) => value.valueKey === valueKey)),
+    const optionalValues = values.filter(({ valueKey }) =>
+      classDevices.some((device) => !device.values.some((value) => value.valueKey === valueKey)),
     )
-    const { settings = [], defaults = {} } = further[classId] ?? {}
+    const { settings = [], defaults = {} } = extraSettings[classId] ?? {}
     return {
-      about: {
+      deviceClass: {
         classId,
         name,
         category,
         icon,
         description,
-        integrationTypes: integrationsOf[classId] ?? buses,
+        integrationTypes: integrationsOf[classId] ?? defaultIntegrations,
       },
       values,
-      optional: new Map(some.map(({ valueKey }) => [valueKey, `has_${valueKey}`])),
+      optional: new Map(optionalValues.map(({ valueKey }) => [valueKey, `has_${valueKey}`])),
       settings: [
-        ...some.map(({ valueKey, name: label }) => ({
+        ...optionalValues.map(({ valueKey, name: label }) => ({
           settingKey: `has_${valueKey}`,
           label,
           settingType: 'boolean',
@@ -153,7 +157,7 @@ export function classPlans(devices: SentDevice[]): ClassPlan[] {
         ...settings,
       ],
       defaults: {
-        ...Object.fromEntries(some.map(({ valueKey }) => [`has_${valueKey}`, true])),
+        ...Object.fromEntries(optionalValues.map(({ valueKey }) => [`has_${valueKey}`, true])),
         ...defaults,
       },
     }
@@ -198,19 +202,25 @@ export const freshValues = (device: SentDevice, plan: ClassPlan): SentValue[] =>
  * Adds and removes the optional values of a device after its settings have changed. All other
  * values stay as they are.
  */
-export function fitValues(device: SentDevice, plan: ClassPlan, before: Settings) {
-  const had = new Set(valuesFor(plan, before).map(({ valueKey }) => valueKey))
-  const fresh = freshValues(device, plan)
-  const has = new Set(fresh.map(({ valueKey }) => valueKey))
-  const kept = device.values.filter(({ valueKey }) => has.has(valueKey) || !had.has(valueKey))
-  const known = new Set(kept.map(({ valueKey }) => valueKey))
-  device.values = [...kept, ...fresh.filter(({ valueKey }) => !known.has(valueKey))]
+export function updateOptionalValues(
+  device: SentDevice,
+  plan: ClassPlan,
+  previousSettings: Settings,
+) {
+  const previousKeys = new Set(valuesFor(plan, previousSettings).map(({ valueKey }) => valueKey))
+  const newValues = freshValues(device, plan)
+  const newKeys = new Set(newValues.map(({ valueKey }) => valueKey))
+  const keptValues = device.values.filter(
+    ({ valueKey }) => newKeys.has(valueKey) || !previousKeys.has(valueKey),
+  )
+  const keptKeys = new Set(keptValues.map(({ valueKey }) => valueKey))
+  device.values = [...keptValues, ...newValues.filter(({ valueKey }) => !keptKeys.has(valueKey))]
 }
 
-export function resolve(plan: ClassPlan, settings: Settings): FullDeviceClass {
+export function describeClass(plan: ClassPlan, settings: Settings): FullDeviceClass {
   const values = valuesFor(plan, settings)
   return {
-    ...plan.about,
+    ...plan.deviceClass,
     values: values.map((value) => ({
       valueKey: value.valueKey,
       name: value.name,
@@ -243,7 +253,7 @@ const dptByUnit: Record<string, string> = {
 const dptByType: Record<string, string> = { boolean: '1.001', enum: '20.102', string: '16.001' }
 
 /** The Matter cluster and attribute that hold a value, by value key. */
-export const matterPlaces: Record<string, [cluster: number, attribute: number]> = {
+export const matterAttributes: Record<string, [cluster: number, attribute: number]> = {
   on_off: [6, 0],
   brightness: [8, 0],
   color_temp: [768, 7],
@@ -267,7 +277,7 @@ export function mappingsOf({
   unit,
   modeSettable,
 }: SentValue): IntegrationMapping[] {
-  const [matterClusterId, matterAttributeId] = matterPlaces[valueKey] ?? []
+  const [matterClusterId, matterAttributeId] = matterAttributes[valueKey] ?? []
   const link = (referenceType: IntegrationMapping['referenceType'], role: string) => ({
     valueKey,
     referenceType,

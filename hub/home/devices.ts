@@ -26,11 +26,11 @@ export function timeOfDayAt(now: Date): TimeOfDay {
 }
 
 /**
- * Creates all devices of the home in the state that suits `moment`. Measured values are always
+ * Creates all devices of the home in the state that suits `timeOfDay`. Measured values are always
  * those of the present time.
  */
-export const createDevices = (moment: TimeOfDay): SentDevice[] =>
-  [...groundFloor(moment), ...upstairs(moment), ...garden(moment)].map((device) =>
+export const createDevices = (timeOfDay: TimeOfDay): SentDevice[] =>
+  [...groundFloor(timeOfDay), ...upstairs(timeOfDay), ...garden(timeOfDay)].map((device) =>
     setMeasuredValues(device, Date.now()),
   )
 

@@ -1,10 +1,10 @@
-import type { Draft } from './dashboards'
+import type { WidgetDraft } from './dashboards'
 
 /**
  * Positions of the devices on the plan of the ground floor, in pixels. Each is the centre of a
  * device's pin.
  */
-const places: Record<string, [x: number, y: number]> = {
+const pinPositions: Record<string, [x: number, y: number]> = {
   'garage-door': [500, 160],
   'garage-light': [350, 250],
   'car-charger': [350, 350],
@@ -39,7 +39,7 @@ const places: Record<string, [x: number, y: number]> = {
   'lawn-sprinklers': [1740, 720],
 }
 
-const SIDE = 84
+const PIN_SIZE = 84
 
 /** A pin's place is stored in pixels of the plan and, for older clients, in percent. */
 const boxAt = (x: number, y: number, w: number, h: number) => ({
@@ -50,9 +50,9 @@ const boxAt = (x: number, y: number, w: number, h: number) => ({
   heightPct: (h / 1080) * 100,
 })
 
-export const planPins = (): Draft[] => [
-  ...Object.entries(places).map(([id, [x, y]]): Draft => {
-    const box = boxAt(x - SIDE / 2, y - SIDE / 2, SIDE, SIDE)
+export const planPins = (): WidgetDraft[] => [
+  ...Object.entries(pinPositions).map(([id, [x, y]]): WidgetDraft => {
+    const box = boxAt(x - PIN_SIZE / 2, y - PIN_SIZE / 2, PIN_SIZE, PIN_SIZE)
     return ['device-icon', { id, ...box }, [0, 0]]
   }),
   ['weather', { compactMode: true, ...boxAt(30, 400, 240, 120) }, [0, 0]],

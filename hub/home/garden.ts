@@ -8,7 +8,7 @@ import {
   pictureUrls,
 } from './deviceBuilders'
 import type { SentDevice } from './home'
-import { flag, push, reading, detection, choice, text, device, inRoom } from './valueBuilders'
+import { flag, pushButton, reading, detection, choice, text, device, inRoom } from './valueBuilders'
 import type { TimeOfDay } from './devices'
 
 export const garden = ({ dark, evening }: TimeOfDay): SentDevice[] => [
@@ -111,7 +111,7 @@ export const garden = ({ dark, evening }: TimeOfDay): SentDevice[] => [
         returning: 'Returning',
       }),
       reading('battery', 'Battery', 100, '%', 0, { loggingType: 'None' }),
-      push('locate', 'Locate'),
+      pushButton('locate', 'Locate'),
     ),
   ]),
 ]

@@ -2,7 +2,7 @@ import type { ShoppingItem, ShoppingList, ShoppingStore } from '@/organiser/shop
 
 /* The household's shopping lists, and the products of the simulated online shop. */
 
-export interface KeptList extends Omit<ShoppingList, 'store' | '_count'> {
+export interface StoredList extends Omit<ShoppingList, 'store' | '_count'> {
   ownerId: string
 }
 
@@ -35,23 +35,23 @@ export const storesOfHome = (): ShoppingStore[] => [
   { id: 'hardware', name: 'Hardware store', apiType: 'manual' },
 ]
 
-const item = (name: string, more: Partial<ShoppingItem> = {}): ShoppingItem => ({
+const item = (name: string, extraFields: Partial<ShoppingItem> = {}): ShoppingItem => ({
   id: name.toLowerCase().replace(/\W+/g, '-'),
   name,
   checked: false,
   count: 1,
-  ...more,
+  ...extraFields,
 })
 const bought = { checked: true }
 
-export const sold = (product: Product): ShoppingItem => ({
+export const productItem = (product: Product): ShoppingItem => ({
   ...item(product.name),
   id: product.id,
   productUrl: productUrl(product),
   imageUrl: productPicture(product),
 })
 
-export const listsOfHome = (): KeptList[] => [
+export const listsOfHome = (): StoredList[] => [
   {
     id: 'groceries',
     ownerId: 'anna',
@@ -59,8 +59,8 @@ export const listsOfHome = (): KeptList[] => [
     shared: true,
     storeId: 'mercator',
     items: [
-      { ...sold(products[0]!), count: 4, category: 'Dairy' },
-      { ...sold(products[3]!), category: 'Bakery' },
+      { ...productItem(products[0]!), count: 4, category: 'Dairy' },
+      { ...productItem(products[3]!), category: 'Bakery' },
       item('Butter', { quantity: '250 g', category: 'Dairy' }),
       item('Tomatoes', { quantity: '1 kg', category: 'Vegetables', ...bought }),
       item('Pasta', { count: 3 }),

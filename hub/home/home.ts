@@ -127,18 +127,18 @@ export function createHome({
   photos = 420,
 }: HomeOptions): Home {
   let hub: Hub | undefined
-  const helpers = automations()
-  const places = rooms()
-  const reached = integrations()
-  const own = createDevices(simulateActivity ? timeOfDayAt(new Date()) : NOON)
-  const buses = createBuses(reached, own, places, extraAddresses)
+  const homeAutomations = automations()
+  const homeRooms = rooms()
+  const homeIntegrations = integrations()
+  const homeDevices = createDevices(simulateActivity ? timeOfDayAt(new Date()) : NOON)
+  const buses = createBuses(homeIntegrations, homeDevices, homeRooms, extraAddresses)
   const devices = [
-    ...own.map((device) => withAutomations(device, helpers)),
-    ...createExtraDevices(extraDevices, places),
+    ...homeDevices.map((device) => withAutomations(device, homeAutomations)),
+    ...createExtraDevices(extraDevices, homeRooms),
   ]
   const deviceClasses = classPlans(devices)
   for (const device of devices) {
-    const plan = deviceClasses.find(({ about }) => about.classId === device.deviceType)
+    const plan = deviceClasses.find(({ deviceClass }) => deviceClass.classId === device.deviceType)
     if (plan) device.settings = settingsOf(device, plan)
   }
 
@@ -150,17 +150,17 @@ export function createHome({
     userPictures: new Map(),
     picture: { url: '/pictures/rooms/front-garden' },
     areas: areas(),
-    rooms: places,
+    rooms: homeRooms,
     devices,
     deviceClasses,
     buses,
     scenes: scenes(),
     sceneActions: sceneActions(),
     sceneRuns: sceneRuns(),
-    integrations: reached,
+    integrations: homeIntegrations,
     cameras: cameras(),
-    automations: helpers,
-    securityZones: securityZones(devices, places),
+    automations: homeAutomations,
+    securityZones: securityZones(devices, homeRooms),
     dashboards: boards(),
     panels: panels(),
     zoneOf: () => undefined,
@@ -169,25 +169,25 @@ export function createHome({
     auditLog: sampleAuditLog(),
     changes: new Map(),
 
-    setValue(deviceId, valueKey, next, source = 'device') {
+    setValue(deviceId, valueKey, newValue, source = 'device') {
       const device = home.devices.find(({ id }) => id === deviceId)
       const value = device?.values.find((item) => item.valueKey === valueKey)
       if (!device || !value) return
-      recordChange(home.changes, value, next, source)
-      const before = value.currentValue
-      Object.assign(value, { currentValue: next, lastUpdated: new Date().toISOString() })
+      recordChange(home.changes, value, newValue, source)
+      const previousValue = value.currentValue
+      Object.assign(value, { currentValue: newValue, lastUpdated: new Date().toISOString() })
       hub?.faults.sendValueEvent(() => {
-        const change = { deviceId, valueKey, value: next }
+        const change = { deviceId, valueKey, value: newValue }
         hub?.emit('device_value_changed', change)
         hub?.emitTo(`device:${deviceId}`, 'value_changed', change)
       })
-      behaviour.react(device, value)
-      hub?.internalEvents.emit('value', value, before)
+      behaviour.updatePower(device, value)
+      hub?.internalEvents.emit('value', value, previousValue)
     },
 
-    command(deviceId, valueKey, wish, source = 'user') {
-      hub?.internalEvents.emit('command', deviceId, valueKey, wish)
-      behaviour.command(deviceId, valueKey, wish, source)
+    command(deviceId, valueKey, newValue, source = 'user') {
+      hub?.internalEvents.emit('command', deviceId, valueKey, newValue)
+      behaviour.command(deviceId, valueKey, newValue, source)
     },
 
     runScene(scene, triggerType) {
@@ -213,18 +213,18 @@ export function createHome({
  * Stores a change for the history. All steps of a moving value, such as a closing shutter, count as
  * one change.
  */
-function recordChange(all: Home['changes'], value: SentValue, next: unknown, source: Source) {
+function recordChange(all: Home['changes'], value: SentValue, newValue: unknown, source: Source) {
   if (value.loggingType !== 'Digital' && value.loggingType !== 'Setpoint') return
-  if (value.currentValue === next) return
+  if (value.currentValue === newValue) return
   const changes = all.get(value.id) ?? []
   const last = changes.at(-1)
-  const onItsWay = Date.now() - Date.parse(value.lastUpdated ?? '') < 1000
-  if (last && typeof next === 'number' && onItsWay) last.value = next
+  const isMoving = Date.now() - Date.parse(value.lastUpdated ?? '') < 1000
+  if (last && typeof newValue === 'number' && isMoving) last.value = newValue
   else
     changes.push({
       timestamp: new Date().toISOString(),
       before: value.currentValue,
-      value: next,
+      value: newValue,
       source,
     })
   if (changes.length > CHANGES_KEPT) changes.shift()

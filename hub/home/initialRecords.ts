@@ -83,7 +83,7 @@ const scene = (
   roomId: string | null,
   icon: string,
   category: string,
-  pictureOf = roomId,
+  pictureRoomId = roomId,
 ) => ({
   id,
   sceneName,
@@ -92,7 +92,7 @@ const scene = (
   category,
   actionCount: actionCountOf(id),
   enabled: true,
-  thumbnailUrl: pictureOf && `/api/pictures/rooms/${pictureOf}`,
+  thumbnailUrl: pictureRoomId && `/api/pictures/rooms/${pictureRoomId}`,
   ...timestamps,
 })
 
@@ -110,7 +110,7 @@ export const scenes = (): SentScene[] => [
 ]
 
 /** Returns a new random secret at each start, so that the source code contains none. */
-const secret = () => randomBytes(16).toString('hex')
+const randomSecret = () => randomBytes(16).toString('hex')
 
 const integration = (
   id: string,
@@ -145,20 +145,20 @@ export const integrations = (): SentIntegration[] => [
     adapter: 'ezsp',
     panId: 6754,
     channel: 15,
-    networkKey: secret(),
+    networkKey: randomSecret(),
   }),
   integration('zwave', 'Z-Wave', 'zwave', {
     serialPort: '/dev/ttyACM0',
     rfRegion: 'Europe',
-    s0LegacyKey: secret(),
-    s2UnauthenticatedKey: secret(),
-    s2AuthenticatedKey: secret(),
-    s2AccessControlKey: secret(),
+    s0LegacyKey: randomSecret(),
+    s2UnauthenticatedKey: randomSecret(),
+    s2AuthenticatedKey: randomSecret(),
+    s2AccessControlKey: randomSecret(),
   }),
   integration('homeassistant', 'Workshop Server', 'homeassistant', {
     installType: 'network',
     url: 'http://workshop.home.arpa:8123',
-    accessToken: secret(),
+    accessToken: randomSecret(),
     verifySsl: true,
   }),
   integration('modbus', 'Old Boiler', 'modbus', { address: '192.168.1.31', port: 502 }, false),

@@ -6,14 +6,14 @@ import { box, CREAM, DARK, dot, fade, hills, LEAF, line, plant, shape, svg } fro
  * to show that the client removes it.
  */
 
-interface Written extends NoteForm {
+interface SampleNote extends NoteForm {
   id: string
   by: string
   hoursAgo: number
   covers?: (keyof typeof drawings)[]
 }
 
-export const notesOfHome: Written[] = [
+export const notesOfHome: SampleNote[] = [
   {
     id: 'apple-cake',
     by: 'milena',

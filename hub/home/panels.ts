@@ -17,8 +17,8 @@ const control = (deviceId: string, ...place: Place): Draft => [
 const scene = (sceneId: string, ...place: Place): Draft => ['scene', { sceneId }, place]
 const camera = (cameraId: string, ...place: Place): Draft => ['camera', { cameraId }, place]
 
-function page(name: string, icon: string, drafts: Draft[], more: Partial<PanelPage> = {}) {
-  return { name, icon, drafts, ...more }
+function page(name: string, icon: string, drafts: Draft[], extraFields: Partial<PanelPage> = {}) {
+  return { name, icon, drafts, ...extraFields }
 }
 
 const intercom = page('Intercom', 'home', [], { pageType: 'INTERCOM' })
@@ -30,7 +30,7 @@ const panel = (
   status: TouchPanel['status'],
   lastNumber: number,
   pages: ReturnType<typeof page>[],
-  more: Partial<TouchPanel> = {},
+  extraFields: Partial<TouchPanel> = {},
 ): TouchPanel => ({
   id,
   name,
@@ -44,7 +44,7 @@ const panel = (
   config: {},
   volume: 70,
   adminPin: null,
-  ...more,
+  ...extraFields,
   pages: pages.map(({ drafts, ...about }, sortOrder) => {
     const pageId = `${id}-${sortOrder + 1}`
     return {

@@ -7,10 +7,10 @@ import { drawPhoto, VIEWS } from './drawings/photos'
 
 const MINUTE = 60_000
 const DAY = 24 * 60 * MINUTE
-const YEARS = 3 * 365 * DAY
+const PERIOD_MS = 3 * 365 * DAY
 /** How many photos were taken on each day. */
-const A_DAY = 7
-const SIZE = [1600, 1200] as const
+const PHOTOS_PER_DAY = 7
+const PHOTO_SIZE = [1600, 1200] as const
 
 export interface Photo {
   item: Omit<GalleryItem, 'albumId' | 'url' | 'thumbnailUrl'>
@@ -57,33 +57,35 @@ function motifOf(date: Date, day: number, part: number): string {
 }
 
 export function photosOfHome(count: number): Photo[] {
-  const days = Math.ceil(count / A_DAY)
+  const days = Math.ceil(count / PHOTOS_PER_DAY)
   const now = Date.now()
   return Array.from({ length: count }, (_, index) => {
-    const day = Math.floor(index / A_DAY)
-    const morning = new Date(now - ((day + 0.3) / days) * YEARS)
+    const day = Math.floor(index / PHOTOS_PER_DAY)
+    const morning = new Date(now - ((day + 0.3) / days) * PERIOD_MS)
     morning.setHours(11)
-    const taken = new Date(morning.getTime() - (index % A_DAY) * 11 * MINUTE).toISOString()
-    const motif = motifOf(morning, day, Math.floor((index % A_DAY) / 3))
-    const luck = seededRandom(`${index * 7919} photo`)
+    const takenAt = new Date(
+      morning.getTime() - (index % PHOTOS_PER_DAY) * 11 * MINUTE,
+    ).toISOString()
+    const motif = motifOf(morning, day, Math.floor((index % PHOTOS_PER_DAY) / 3))
+    const randomNumber = seededRandom(`${index * 7919} photo`)
     const userId = OWNERS[day % OWNERS.length]!
-    const isUpright = luck > 0.8
-    const [long, short] = SIZE
+    const isUpright = randomNumber > 0.8
+    const [long, short] = PHOTO_SIZE
     return {
       drawing: { motif, view: Math.floor(seededRandom(`${index * 7919} view`) * VIEWS) },
       item: {
         id: `photo-${count - index}`,
         userId,
         mediaType: 'photo',
-        caption: index % A_DAY === 1 ? (captions[motif] ?? null) : null,
-        shared: userId === 'anna' ? luck < 0.15 : luck < 0.9,
+        caption: index % PHOTOS_PER_DAY === 1 ? (captions[motif] ?? null) : null,
+        shared: userId === 'anna' ? randomNumber < 0.15 : randomNumber < 0.9,
         originalFileName: `IMG_${2000 + count - index}.jpg`,
-        takenAt: taken,
-        createdAt: taken,
+        takenAt,
+        createdAt: takenAt,
         duration: null,
         width: isUpright ? short : long,
         height: isUpright ? long : short,
-        fileSize: Math.round((1.4 + luck * 3) * 1024 ** 2),
+        fileSize: Math.round((1.4 + randomNumber * 3) * 1024 ** 2),
       },
     }
   })
@@ -124,6 +126,6 @@ export function renderPhoto({ drawing, item }: Photo, isSmall: boolean): [Buffer
     const file = new URL(`../assets/photos/${motif}-${view}.webp`, import.meta.url)
     return [readFileSync(file), 'image/webp']
   }
-  const size = { width: item.width ?? SIZE[0], height: item.height ?? SIZE[1] }
+  const size = { width: item.width ?? PHOTO_SIZE[0], height: item.height ?? PHOTO_SIZE[1] }
   return [Buffer.from(drawPhoto(motif, view, size)), 'image/svg+xml']
 }

@@ -7,7 +7,7 @@ import type { Home } from './home'
  */
 
 const folder = new URL('../assets/pictures/', import.meta.url)
-const kept = new Map<string, File | null>(
+const pictureFiles = new Map<string, File | null>(
   readdirSync(folder)
     .filter((name) => name.endsWith('.webp'))
     .map((name) => [name, null]),
@@ -29,9 +29,12 @@ export const pictureOfAccount = ({ userPictures }: Home, id: string) =>
 
 function picture(name: string): File | null {
   const file = `${name}.webp`
-  if (!kept.has(file)) return null
-  if (!kept.get(file)) {
-    kept.set(file, new File([readFileSync(new URL(file, folder))], file, { type: 'image/webp' }))
+  if (!pictureFiles.has(file)) return null
+  if (!pictureFiles.get(file)) {
+    pictureFiles.set(
+      file,
+      new File([readFileSync(new URL(file, folder))], file, { type: 'image/webp' }),
+    )
   }
-  return kept.get(file)!
+  return pictureFiles.get(file)!
 }

@@ -5,7 +5,11 @@ import type { SentDevice } from './home'
 
 export function routinesOfHome(devices: SentDevice[]): Routine[] {
   /** Returns the configuration for a value, including the names that clients store with it. */
-  function about(deviceId: string, valueKey: string, value: string | boolean): DeviceValueConfig {
+  function valueConfig(
+    deviceId: string,
+    valueKey: string,
+    value: string | boolean,
+  ): DeviceValueConfig {
     const device = devices.find(({ id }) => id === deviceId)!
     const { id, name, enum_options } = device.values.find((item) => item.valueKey === valueKey)!
     return {
@@ -16,12 +20,12 @@ export function routinesOfHome(devices: SentDevice[]): Routine[] {
       _propertyName: name,
     }
   }
-  const set = (deviceId: string, valueKey: string, value: string | boolean, delayMs = 0) => ({
+  const setAction = (deviceId: string, valueKey: string, value: string | boolean, delayMs = 0) => ({
     actionType: 'set_device_value',
-    config: about(deviceId, valueKey, value),
+    config: valueConfig(deviceId, valueKey, value),
     delayMs,
   })
-  const tell = (title: string, message: string) => ({
+  const notifyAction = (title: string, message: string) => ({
     actionType: 'send_notification',
     config: { title, message },
     delayMs: 0,
@@ -39,10 +43,13 @@ export function routinesOfHome(devices: SentDevice[]): Routine[] {
       conditions: [
         {
           conditionType: 'device_value',
-          config: { ...about('garage-alarm', 'state', 'armed_away'), operator: '!=' },
+          config: { ...valueConfig('garage-alarm', 'state', 'armed_away'), operator: '!=' },
         },
       ],
-      actions: [set('path-lights', 'on_off', true), set('terrace-lights', 'on_off', true, 2000)],
+      actions: [
+        setAction('path-lights', 'on_off', true),
+        setAction('terrace-lights', 'on_off', true, 2000),
+      ],
     },
     {
       id: 'school-mornings',
@@ -58,7 +65,7 @@ export function routinesOfHome(devices: SentDevice[]): Routine[] {
         },
       ],
       conditions: [],
-      actions: [set('coffee-machine', 'on_off', true), set('worktop', 'on_off', true)],
+      actions: [setAction('coffee-machine', 'on_off', true), setAction('worktop', 'on_off', true)],
     },
     {
       id: 'leak',
@@ -69,12 +76,15 @@ export function routinesOfHome(devices: SentDevice[]): Routine[] {
         id: sensor,
         triggerType: 'device_state',
         enabled: true,
-        config: { ...about(sensor, 'state', true), condition: '==' },
+        config: { ...valueConfig(sensor, 'state', true), condition: '==' },
       })),
       conditions: [],
       actions: [
-        set('washing-machine', 'on_off', false),
-        tell('Water on the floor', 'A sensor is wet. The washing machine has been switched off.'),
+        setAction('washing-machine', 'on_off', false),
+        notifyAction(
+          'Water on the floor',
+          'A sensor is wet. The washing machine has been switched off.',
+        ),
       ],
     },
     {
@@ -91,7 +101,7 @@ export function routinesOfHome(devices: SentDevice[]): Routine[] {
         },
       ],
       conditions: [],
-      actions: [tell('Recycling', 'Paper and glass are collected tomorrow.')],
+      actions: [notifyAction('Recycling', 'Paper and glass are collected tomorrow.')],
     },
     {
       id: 'parcel',
@@ -104,7 +114,7 @@ export function routinesOfHome(devices: SentDevice[]): Routine[] {
       conditions: [
         { conditionType: 'time_of_day', config: { startTime: '07:00', endTime: '20:00' } },
       ],
-      actions: [tell('A parcel has come', 'It lies in the box at the gate.')],
+      actions: [notifyAction('A parcel has come', 'It lies in the box at the gate.')],
     },
   ]
 }

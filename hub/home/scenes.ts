@@ -77,7 +77,7 @@ const sceneValues: Record<string, Record<string, unknown>> = {
   },
 }
 
-const RUNS_KEPT = 50
+const MAX_RUNS = 50
 const DAY = 86_400_000
 
 export const actionCountOf = (sceneId: string) => Object.keys(sceneValues[sceneId] ?? {}).length
@@ -98,11 +98,11 @@ export const sceneActions = () =>
 /** Sample runs of each scene on the last days. A routine started one of the three. */
 export const sceneRuns = () =>
   new Map(
-    Object.keys(sceneValues).map((id, place) => [
+    Object.keys(sceneValues).map((id, sceneIndex) => [
       id,
       [1, 2, 4].map((days): SceneExecution => {
-        const startedAt = new Date(Date.now() - days * DAY - place * 1_234_567).toISOString()
-        const run = { executionId: randomUUID(), startedAt, executionTimeMs: 90 + place * 17 }
+        const startedAt = new Date(Date.now() - days * DAY - sceneIndex * 1_234_567).toISOString()
+        const run = { executionId: randomUUID(), startedAt, executionTimeMs: 90 + sceneIndex * 17 }
         return days === 2
           ? { ...run, executionStatus: 'success', triggerType: 'routine' }
           : { ...run, executionStatus: 'success' }
@@ -118,24 +118,24 @@ export function runSceneActions(
 ): SceneExecution {
   const start = performance.now()
   const startedAt = new Date().toISOString()
-  const refusals = new Set<string>()
+  const errors = new Set<string>()
   for (const { config } of home.sceneActions.get(id) ?? []) {
     const device = home.devices.find(({ values }) =>
       values.some((item) => item.id === config.valueId),
     )
     const value = device?.values.find((item) => item.id === config.valueId)
-    if (!device || !value) refusals.add('A device is gone')
-    else if (!device.enabled) refusals.add(`${device.deviceName} is disabled`)
+    if (!device || !value) errors.add('A device is gone')
+    else if (!device.enabled) errors.add(`${device.deviceName} is disabled`)
     else home.command(device.id, value.valueKey, config.targetValue, 'scene')
   }
   const run: SceneExecution = {
     executionId: randomUUID(),
-    executionStatus: refusals.size > 0 ? 'failed' : 'success',
+    executionStatus: errors.size > 0 ? 'failed' : 'success',
     startedAt,
     executionTimeMs: Math.ceil(performance.now() - start),
     triggerType,
-    errorMessage: [...refusals].join(', ') || undefined,
+    errorMessage: [...errors].join(', ') || undefined,
   }
-  home.sceneRuns.set(id, [run, ...(home.sceneRuns.get(id) ?? [])].slice(0, RUNS_KEPT))
+  home.sceneRuns.set(id, [run, ...(home.sceneRuns.get(id) ?? [])].slice(0, MAX_RUNS))
   return run
 }

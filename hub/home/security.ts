@@ -39,7 +39,7 @@ export function describeMember(
 }
 
 export function securityZones(devices: SentDevice[], rooms: SentRoom[]): SecurityZone[] {
-  const member = (deviceId: string) => ({
+  const zoneMember = (deviceId: string) => ({
     id: `guard-${deviceId}`,
     deviceId,
     device: describeMember(devices, rooms, deviceId),
@@ -48,7 +48,7 @@ export function securityZones(devices: SentDevice[], rooms: SentRoom[]): Securit
     deviceId: string,
     modeConfig: SecuritySensor['modeConfig'] = null,
     bypass = false,
-  ): SecuritySensor => ({ ...member(deviceId), enabled: true, bypass, modeConfig })
+  ): SecuritySensor => ({ ...zoneMember(deviceId), enabled: true, bypass, modeConfig })
 
   return [
     zone('house', 'House', 'home', {
@@ -67,10 +67,10 @@ export function securityZones(devices: SentDevice[], rooms: SentRoom[]): Securit
         sensor('nursery-window', null, true),
       ],
       outputs: [
-        { ...member('hall-light'), autoShutoffSeconds: 300 },
-        { ...member('path-lights'), autoShutoffSeconds: null },
+        { ...zoneMember('hall-light'), autoShutoffSeconds: 300 },
+        { ...zoneMember('path-lights'), autoShutoffSeconds: null },
       ],
-      panels: [{ ...member('hall-panel'), enabled: true }],
+      panels: [{ ...zoneMember('hall-panel'), enabled: true }],
       emergencyContacts: [
         contact('CALL', 'Sentinel Watch', '+386 1 555 01 20', 60),
         contact('SMS', 'Ana Maria', '+386 41 555 014', 0),
@@ -79,7 +79,7 @@ export function securityZones(devices: SentDevice[], rooms: SentRoom[]): Securit
     zone('garden', 'Garden', 'yard', {
       exitDelaySeconds: 10,
       sensors: [sensor('driveway-motion')],
-      outputs: [{ ...member('terrace-lights'), autoShutoffSeconds: 120 }],
+      outputs: [{ ...zoneMember('terrace-lights'), autoShutoffSeconds: 120 }],
     }),
   ]
 }
@@ -88,7 +88,7 @@ export function zone(
   id: string,
   zoneName: string,
   icon: string,
-  more: Partial<SecurityZone> = {},
+  extraFields: Partial<SecurityZone> = {},
 ): SecurityZone {
   const state = {
     mode: 'DISARMED',
@@ -116,7 +116,7 @@ export function zone(
     panels: [],
     emergencyContacts: [],
     runtime: { ...state },
-    ...more,
+    ...extraFields,
   }
 }
 
@@ -141,7 +141,12 @@ const contact = (
 export function sampleAlarmLog(): SecurityLogEntry[] {
   const anna = { fullName: 'Anna Novak', username: 'anna' }
   const anaMaria = { fullName: 'Ana Maria Novak', username: 'ana-maria' }
-  const day: [hoursAgo: number, eventType: string, by?: typeof anna, deviceName?: string][] = [
+  const dailyEvents: [
+    hoursAgo: number,
+    eventType: string,
+    by?: typeof anna,
+    deviceName?: string,
+  ][] = [
     [2, 'DISARMED', anaMaria],
     [7, 'ARMED', anna],
     [9, 'AUTO_DISARM'],
@@ -149,7 +154,9 @@ export function sampleAlarmLog(): SecurityLogEntry[] {
     [21, 'SENSOR_BYPASS', anna, 'Mia’s Window'],
   ]
   return Array.from({ length: 14 }, (_, days) => days * 24)
-    .flatMap((before) => day.map(([hours, ...rest]) => [before + hours, ...rest] as const))
+    .flatMap((hoursBefore) =>
+      dailyEvents.map(([hours, ...rest]) => [hoursBefore + hours, ...rest] as const),
+    )
     .map(([hoursAgo, eventType, triggeredByUser = null, deviceName], index) => ({
       id: `past-${index}`,
       eventType,

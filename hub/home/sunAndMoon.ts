@@ -12,7 +12,7 @@ const TILT = 23.4397
 const sin = (degrees: number) => Math.sin((degrees * Math.PI) / 180)
 const cos = (degrees: number) => Math.cos((degrees * Math.PI) / 180)
 const degrees = (radians: number) => (radians * 180) / Math.PI
-const turn = (angle: number) => ((angle % 360) + 360) % 360
+const normalizeAngle = (angle: number) => ((angle % 360) + 360) % 360
 
 type Place = readonly [latitude: number, longitude: number]
 /**
@@ -26,13 +26,13 @@ export const sun: Body = (time) => {
   const days = (time - J2000) / DAY
   const anomaly = 357.5291 + 0.98560028 * days
   const longitude = anomaly + 1.9148 * sin(anomaly) + 0.02 * sin(2 * anomaly) + 282.9372
-  return { longitude: turn(longitude), latitude: 0 }
+  return { longitude: normalizeAngle(longitude), latitude: 0 }
 }
 
 export const moon: Body = (time) => {
   const days = (time - J2000) / DAY
   const longitude = 218.316 + 13.176396 * days + 6.289 * sin(134.963 + 13.064993 * days)
-  return { longitude: turn(longitude), latitude: 5.128 * sin(93.272 + 13.22935 * days) }
+  return { longitude: normalizeAngle(longitude), latitude: 5.128 * sin(93.272 + 13.22935 * days) }
 }
 
 /**
@@ -40,17 +40,26 @@ export const moon: Body = (time) => {
  * point.
  */
 export function positionOf(body: Body, time: number, [latitude, longitude]: Place) {
-  const { longitude: along, latitude: away } = body(time)
-  const declination = degrees(Math.asin(sin(away) * cos(TILT) + cos(away) * sin(TILT) * sin(along)))
+  const { longitude: eclipticLongitude, latitude: eclipticLatitude } = body(time)
+  const declination = degrees(
+    Math.asin(
+      sin(eclipticLatitude) * cos(TILT) +
+        cos(eclipticLatitude) * sin(TILT) * sin(eclipticLongitude),
+    ),
+  )
   const ascension = degrees(
-    Math.atan2(sin(along) * cos(TILT) - (sin(away) / cos(away)) * sin(TILT), cos(along)),
+    Math.atan2(
+      sin(eclipticLongitude) * cos(TILT) -
+        (sin(eclipticLatitude) / cos(eclipticLatitude)) * sin(TILT),
+      cos(eclipticLongitude),
+    ),
   )
   const sidereal = 280.16 + 360.9856235 * ((time - J2000) / DAY) + longitude
-  const hourAngle = turn(sidereal - ascension + 180) - 180
+  const hourAngle = normalizeAngle(sidereal - ascension + 180) - 180
   const altitude = degrees(
     Math.asin(sin(latitude) * sin(declination) + cos(latitude) * cos(declination) * cos(hourAngle)),
   )
-  const azimuth = turn(
+  const azimuth = normalizeAngle(
     180 +
       degrees(
         Math.atan2(
@@ -70,7 +79,7 @@ const HORIZON = new Map([
   [sun, -0.833],
   [moon, 0.125],
 ])
-const STEP = 10 * 60_000
+const STEP_MS = 10 * 60_000
 
 /** Returns when a body rises and sets on the day that begins at `start`. */
 export function riseAndSet(body: Body, start: number, place: Place) {
@@ -78,17 +87,17 @@ export function riseAndSet(body: Body, start: number, place: Place) {
   const heightAt = (time: number) => positionOf(body, time, place).altitude - horizon
   let rise: number | null = null
   let set: number | null = null
-  let before = heightAt(start)
-  const startsUp = before > 0
-  for (let time = start + STEP; time <= start + DAY; time += STEP) {
+  let previousHeight = heightAt(start)
+  const startsUp = previousHeight > 0
+  for (let time = start + STEP_MS; time <= start + DAY; time += STEP_MS) {
     const height = heightAt(time)
-    const crossing = time - STEP * (height / (height - before))
-    if (before <= 0 && height > 0) rise ??= crossing
-    if (before > 0 && height <= 0) set ??= crossing
-    before = height
+    const crossing = time - STEP_MS * (height / (height - previousHeight))
+    if (previousHeight <= 0 && height > 0) rise ??= crossing
+    if (previousHeight > 0 && height <= 0) set ??= crossing
+    previousHeight = height
   }
-  const stays = rise === null && set === null
-  return { rise, set, alwaysUp: stays && startsUp, alwaysDown: stays && !startsUp }
+  const neverCrosses = rise === null && set === null
+  return { rise, set, alwaysUp: neverCrosses && startsUp, alwaysDown: neverCrosses && !startsUp }
 }
 
 /** Returns when the sun is at its highest point, on the day of this clock noon. */
@@ -108,10 +117,10 @@ const phaseNames = [
 
 export function moonPhase(time: number) {
   const { longitude, latitude } = moon(time)
-  const ahead = turn(longitude - sun(time).longitude)
-  const phase = ahead / 360
+  const phaseAngle = normalizeAngle(longitude - sun(time).longitude)
+  const phase = phaseAngle / 360
   return {
-    fraction: (1 - cos(latitude) * cos(ahead)) / 2,
+    fraction: (1 - cos(latitude) * cos(phaseAngle)) / 2,
     phase,
     phaseName: phaseNames[Math.round(phase * 8) % 8]!,
   }

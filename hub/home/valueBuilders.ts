@@ -3,32 +3,33 @@ import type { SentDevice, SentValue } from './home'
 
 /* Short functions for the records of the home, so that a device takes only a line or two. */
 
-const LONG_AGO = '2024-03-02T09:00:00.000Z'
-export const timestamps = { createdAt: LONG_AGO, updatedAt: LONG_AGO }
+const CREATED_AT = '2024-03-02T09:00:00.000Z'
+export const timestamps = { createdAt: CREATED_AT, updatedAt: CREATED_AT }
 
-type Draft = Pick<SentValue, 'valueKey' | 'currentValue'> & Partial<SentValue>
-type More = Partial<SentValue>
+type ValueDraft = Pick<SentValue, 'valueKey' | 'currentValue'> & Partial<SentValue>
+type ExtraFields = Partial<SentValue>
 
-export const draft = (
+export const valueDraft = (
   valueKey: string,
   name: string,
   valueType: string,
   currentValue: unknown,
-  more?: More,
-): Draft => ({
+  extraFields?: ExtraFields,
+): ValueDraft => ({
   valueKey,
   name,
   valueType,
   currentValue,
-  ...more,
+  ...extraFields,
 })
 
 /** A value that can be switched on and off. */
-export const flag = (key: string, name: string, on: boolean, more?: More) =>
-  draft(key, name, 'boolean', on, { loggingType: 'Setpoint', ...more })
+export const flag = (key: string, name: string, on: boolean, extraFields?: ExtraFields) =>
+  valueDraft(key, name, 'boolean', on, { loggingType: 'Setpoint', ...extraFields })
 
 /** A push button. Its presses aren't logged. */
-export const push = (key: string, name: string) => flag(key, name, false, { loggingType: 'None' })
+export const pushButton = (key: string, name: string) =>
+  flag(key, name, false, { loggingType: 'None' })
 
 /** A number that users can set. */
 export const level = (
@@ -37,9 +38,9 @@ export const level = (
   value: number,
   [min_value, max_value, step]: [number, number, number],
   unit: string | null = '%',
-  more?: More,
+  extraFields?: ExtraFields,
 ) =>
-  draft(key, name, 'number', value, {
+  valueDraft(key, name, 'number', value, {
     unit,
     min_value,
     max_value,
@@ -47,7 +48,7 @@ export const level = (
     metadata: { min_value, max_value, step },
     decimalPlaces: step < 1 ? 1 : 0,
     loggingType: 'Setpoint',
-    ...more,
+    ...extraFields,
   })
 
 /** A number that the device measures. */
@@ -57,50 +58,58 @@ export const reading = (
   value: number,
   unit: string | null,
   decimalPlaces = 0,
-  more?: More,
+  extraFields?: ExtraFields,
 ) =>
-  draft(key, name, 'number', value, {
+  valueDraft(key, name, 'number', value, {
     unit,
     decimalPlaces,
     modeSettable: false,
     loggingType: 'Analog',
-    ...more,
+    ...extraFields,
   })
 
 /** An on/off value that the device reports, such as motion. */
-export const detection = (key: string, name: string, on = false, more?: More) =>
-  draft(key, name, 'boolean', on, { modeSettable: false, loggingType: 'Digital', ...more })
+export const detection = (key: string, name: string, on = false, extraFields?: ExtraFields) =>
+  valueDraft(key, name, 'boolean', on, {
+    modeSettable: false,
+    loggingType: 'Digital',
+    ...extraFields,
+  })
 
 export const choice = (
   key: string,
   name: string,
   value: string | number,
   labels: Record<string | number, string>,
-  more?: More,
+  extraFields?: ExtraFields,
 ) => {
   const numeric = typeof value === 'number'
   const enum_options: EnumOption[] = Object.entries(labels).map(([option, label]) => ({
     value: numeric ? Number(option) : option,
     label,
   }))
-  return draft(key, name, 'enum', value, { enum_options, loggingType: 'Setpoint', ...more })
+  return valueDraft(key, name, 'enum', value, {
+    enum_options,
+    loggingType: 'Setpoint',
+    ...extraFields,
+  })
 }
 
-export const text = (key: string, name: string, value: string | null, more?: More) =>
-  draft(key, name, 'string', value, more)
+export const text = (key: string, name: string, value: string | null, extraFields?: ExtraFields) =>
+  valueDraft(key, name, 'string', value, extraFields)
 
-export type About = Partial<Omit<SentDevice, 'id' | 'values'>>
+export type DeviceFields = Partial<Omit<SentDevice, 'id' | 'values'>>
 
 /**
- * Creates a device. Its `deviceControl` is the same as `deviceType`, unless `about` contains
+ * Creates a device. Its `deviceControl` is the same as `deviceType`, unless `deviceFields` contains
  * another one.
  */
 export function device(
   deviceType: string,
   id: string,
   deviceName: string,
-  about: About,
-  ...values: (Draft | false | undefined | '' | 0)[]
+  deviceFields: DeviceFields,
+  ...values: (ValueDraft | false | undefined | '' | 0)[]
 ): SentDevice {
   const record: SentDevice = {
     id,
@@ -123,7 +132,7 @@ export function device(
     thumbnailUrl: null,
     statusThumbnailUrls: null,
     ...timestamps,
-    ...about,
+    ...deviceFields,
     values: [],
   }
   return withValues(
@@ -133,7 +142,7 @@ export function device(
 }
 
 /** Returns the device with these values in addition to its own. */
-export const withValues = (owner: SentDevice, drafts: Draft[]): SentDevice => ({
+export const withValues = (owner: SentDevice, drafts: ValueDraft[]): SentDevice => ({
   ...owner,
   values: [
     ...owner.values,
@@ -146,7 +155,7 @@ export const withValues = (owner: SentDevice, drafts: Draft[]): SentDevice => ({
       loggingType: 'None' as const,
       metadata: null,
       source: 'device',
-      lastUpdated: LONG_AGO,
+      lastUpdated: CREATED_AT,
       ...timestamps,
       // A value that can be set needs a reference to a datapoint of its integration.
       references:

@@ -1,4 +1,4 @@
-import { seededRandom, curveOf, rateOf, rounded, sunHours } from './curves'
+import { seededRandom, curveOf, rateOf, roundValue, sunHours } from './curves'
 import type { Change, SentValue, Source } from './home'
 
 /*
@@ -11,7 +11,7 @@ const HOUR = 60 * MINUTE
 const DAY = 24 * HOUR
 
 const STEPS = [1, 5, 15, 30, 60, 120, 180, 360, 720, 1440].map((minutes) => minutes * MINUTE)
-const MOST_POINTS = 400
+const MAX_POINTS = 400
 
 const colors: Record<string, string> = {
   '°C': '#f97316',
@@ -60,36 +60,36 @@ export function historyOf(
  * of the intervals, and the end of the range.
  */
 function divideRange(start: number, end: number): { step: number; times: number[] } {
-  const step = STEPS.find((size) => (end - start) / size <= MOST_POINTS) ?? DAY
+  const step = STEPS.find((size) => (end - start) / size <= MAX_POINTS) ?? DAY
   const times: number[] = []
   for (let time = Math.ceil(start / step) * step; time < end; time += step) times.push(time)
   return { step, times: [...times, end] }
 }
 
 function averages(value: SentValue, start: number, end: number, now: number): Point[] {
-  const live = Number(value.currentValue)
-  const curve = curveOf(value) ?? (() => live)
+  const currentValue = Number(value.currentValue)
+  const curve = curveOf(value) ?? (() => currentValue)
   // The current value may differ from its curve, because something has changed it since the hub was
   // started. Further back in time this difference fades out, so that the history has no jump.
-  const offset = live - curve(now)
-  const at = (time: number) => curve(time) + offset * Math.exp((time - now) / HOUR)
+  const offset = currentValue - curve(now)
+  const valueAt = (time: number) => curve(time) + offset * Math.exp((time - now) / HOUR)
   const { step, times } = divideRange(start, end)
   return times.map((time) => {
-    const samples = [0, 0.25, 0.5, 0.75].map((part) => at(time - part * step))
-    const average = time === now ? live : samples.reduce((sum, sample) => sum + sample) / 4
+    const samples = [0, 0.25, 0.5, 0.75].map((part) => valueAt(time - part * step))
+    const average = time === now ? currentValue : samples.reduce((sum, sample) => sum + sample) / 4
     return {
       timestamp: new Date(time).toISOString(),
-      value: rounded(average, value),
-      avg: rounded(average, value),
-      min: rounded(Math.min(average, ...samples), value),
-      max: rounded(Math.max(average, ...samples), value),
+      value: roundValue(average, value),
+      avg: roundValue(average, value),
+      min: roundValue(Math.min(average, ...samples), value),
+      max: roundValue(Math.max(average, ...samples), value),
     }
   })
 }
 
 function increases(value: SentValue, start: number, end: number, now: number): Point[] {
   const rate = rateOf(value)
-  const rise = (from: number, to: number) => {
+  const increaseBetween = (from: number, to: number) => {
     const parts = Math.max(1, Math.min(24, Math.round((to - from) / (15 * MINUTE))))
     let sum = 0
     for (let part = 0; part < parts; part++) {
@@ -98,18 +98,18 @@ function increases(value: SentValue, start: number, end: number, now: number): P
     return (sum / parts) * ((to - from) / HOUR)
   }
   const { times } = divideRange(start, end)
-  let total = Number(value.currentValue) - (end < now ? rise(end, now) : 0)
+  let total = Number(value.currentValue) - (end < now ? increaseBetween(end, now) : 0)
   return times
     .map((time, index) => {
-      const delta = rise(times[index - 1] ?? start, time)
+      const delta = increaseBetween(times[index - 1] ?? start, time)
       return { time, delta }
     })
     .reverse()
     .map(({ time, delta }) => {
       const point = {
         timestamp: new Date(time).toISOString(),
-        value: rounded(total, value),
-        delta: rounded(delta, value),
+        value: roundValue(total, value),
+        delta: roundValue(delta, value),
       }
       total -= delta
       return point
@@ -128,33 +128,36 @@ function switchedValues(
   end: number,
   now: number,
 ): Point[] {
-  const known = changes[0] ? Date.parse(changes[0].timestamp) : now
-  const atFirst = changes[0] ? changes[0].before : value.currentValue
-  const usual: Point[] = []
+  const firstChangeAt = changes[0] ? Date.parse(changes[0].timestamp) : now
+  const initialValue = changes[0] ? changes[0].before : value.currentValue
+  const usualChanges: Point[] = []
   const day = new Date(start - DAY)
   day.setHours(0, 0, 0, 0)
-  for (; day.getTime() < Math.min(end, known); day.setDate(day.getDate() + 1)) {
+  for (; day.getTime() < Math.min(end, firstChangeAt); day.setDate(day.getDate() + 1)) {
     const routine = ordinaryDay(value, day.getTime())
-    usual.push(...routine.sort((a, b) => (a.timestamp < b.timestamp ? -1 : 1)))
+    usualChanges.push(...routine.sort((a, b) => (a.timestamp < b.timestamp ? -1 : 1)))
   }
-  const past = usual.filter(({ timestamp }) => Date.parse(timestamp) < known)
-  if (end >= known) Object.assign(past.at(-1) ?? {}, { value: atFirst })
+  const pastChanges = usualChanges.filter(({ timestamp }) => Date.parse(timestamp) < firstChangeAt)
+  if (end >= firstChangeAt) Object.assign(pastChanges.at(-1) ?? {}, { value: initialValue })
 
-  const real = changes.map(({ timestamp, value, source }) => ({ timestamp, value, source }))
-  const all: Point[] = [...past, ...real]
-  const since = all.findIndex(({ timestamp }) => Date.parse(timestamp) > start)
-  const within = since < 0 ? [] : all.slice(since)
-  const before = all.at(since < 0 ? -1 : since - 1)
-  const first = since === 0 || !before ? { value: atFirst, source: 'device' } : before
+  const realChanges = changes.map(({ timestamp, value, source }) => ({ timestamp, value, source }))
+  const allChanges: Point[] = [...pastChanges, ...realChanges]
+  const firstIndex = allChanges.findIndex(({ timestamp }) => Date.parse(timestamp) > start)
+  const changesInRange = firstIndex < 0 ? [] : allChanges.slice(firstIndex)
+  const lastChangeBefore = allChanges.at(firstIndex < 0 ? -1 : firstIndex - 1)
+  const startPoint =
+    firstIndex === 0 || !lastChangeBefore
+      ? { value: initialValue, source: 'device' }
+      : lastChangeBefore
   return [
-    { ...first, timestamp: new Date(start).toISOString() },
-    ...within.filter(({ timestamp }) => end === now || Date.parse(timestamp) <= end),
+    { ...startPoint, timestamp: new Date(start).toISOString() },
+    ...changesInRange.filter(({ timestamp }) => end === now || Date.parse(timestamp) <= end),
   ]
 }
 
 function ordinaryDay(value: SentValue, midnight: number): Point[] {
   const seed = `${value.id}/${midnight}`
-  const about = (hour: number, spread = 0.7) =>
+  const hourNear = (hour: number, spread = 0.7) =>
     hour + (seededRandom(`${seed}/${hour}`) - 0.5) * spread
   const change = (hour: number, next: unknown, source: Source = 'user'): Point => ({
     timestamp: new Date(midnight + hour * HOUR).toISOString(),
@@ -167,7 +170,7 @@ function ordinaryDay(value: SentValue, midnight: number): Point[] {
   if (key === 'occupancy' || key === 'motion_detected') {
     const visits = Array.from({ length: 14 }, (_, index) => 6.4 + index * 1.15)
     return visits.flatMap((hour) => {
-      const from = about(hour, 1)
+      const from = hourNear(hour, 1)
       return [
         change(from, true, 'device'),
         change(from + 0.03 + seededRandom(`${seed}${hour}`) / 8, false, 'device'),
@@ -175,38 +178,42 @@ function ordinaryDay(value: SentValue, midnight: number): Point[] {
     })
   }
   if (key === 'on_off' || key === 'unlock') {
-    const evening = about(Math.max(sunset, 16.5), 0.5)
-    const long = key === 'on_off' ? 1 : 0.02
+    const evening = hourNear(Math.max(sunset, 16.5), 0.5)
+    const durationFactor = key === 'on_off' ? 1 : 0.02
     return [
-      change(about(6.8), true),
-      change(about(6.8) + 0.9 * long, false),
+      change(hourNear(6.8), true),
+      change(hourNear(6.8) + 0.9 * durationFactor, false),
       change(evening, true, seededRandom(seed) < 0.5 ? 'automation' : 'user'),
-      change(evening + (about(22.8) - evening) * long, false, 'scene'),
+      change(evening + (hourNear(22.8) - evening) * durationFactor, false, 'scene'),
     ]
   }
   if (key === 'state' && value.modeSettable === false) {
     if (/smoke|leak|vibration/.test(value.deviceId)) return []
-    return [about(7.6), about(15), about(18.2)].flatMap((hour) => [
+    return [hourNear(7.6), hourNear(15), hourNear(18.2)].flatMap((hour) => [
       change(hour, true, 'device'),
       change(hour + 0.05 + seededRandom(`${seed}${hour}`) / 3, false, 'device'),
     ])
   }
   if (key === 'state')
-    return [change(about(6.5), 'disarmed'), change(about(23), 'armed_night', 'scene')]
+    return [change(hourNear(6.5), 'disarmed'), change(hourNear(23), 'armed_night', 'scene')]
   if (key === 'brightness') {
-    return [change(about(6.8), 80), change(about(sunset), 65, 'automation'), change(about(21), 30)]
+    return [
+      change(hourNear(6.8), 80),
+      change(hourNear(sunset), 65, 'automation'),
+      change(hourNear(21), 30),
+    ]
   }
   if (key === 'color_temp') {
-    return [change(about(6.8), 4000, 'automation'), change(about(sunset), 2700, 'automation')]
+    return [change(hourNear(6.8), 4000, 'automation'), change(hourNear(sunset), 2700, 'automation')]
   }
   if (key === 'color') {
     const shades = ['#ff9a3c', '#8a5cff', '#2fb8a6', '#ffd27f', '#ff5f6d']
-    return [change(about(sunset), shades[Math.floor(seededRandom(seed) * shades.length)])]
+    return [change(hourNear(sunset), shades[Math.floor(seededRandom(seed) * shades.length)])]
   }
   if (key === 'position' && /blinds|shutter/.test(value.deviceId)) {
     return [
-      change(about(Math.max(sunrise, 7)), 0, 'automation'),
-      change(about(sunset), 100, 'automation'),
+      change(hourNear(Math.max(sunrise, 7)), 0, 'automation'),
+      change(hourNear(sunset), 100, 'automation'),
     ]
   }
   if (/target/.test(key)) {

@@ -10,24 +10,24 @@ import type {
 
 const HOUR = 3_600_000
 
-const named = (deviceId: string, deviceName: string) => ({
+const zoneDevice = (deviceId: string, deviceName: string) => ({
   id: `${deviceId}-serves`,
   deviceId,
   device: { deviceName },
 })
 const sensor = (deviceId: string, deviceName: string, sensorRole: string, enabled = true) => ({
-  ...named(deviceId, deviceName),
+  ...zoneDevice(deviceId, deviceName),
   id: `${deviceId}-${sensorRole}`,
   sensorRole,
   enabled,
 })
 const output = (deviceId: string, deviceName: string, outputRole: string) => ({
-  ...named(deviceId, deviceName),
+  ...zoneDevice(deviceId, deviceName),
   outputRole,
 })
-const common = { enabled: true, config: null }
+const commonFields = { enabled: true, config: null }
 
-const watering = (
+const irrigationSchedule = (
   id: string,
   scheduleName: string,
   cronExpression: string,
@@ -46,7 +46,7 @@ const watering = (
   autoRefill: false,
 })
 
-const dry = (mode: string): IrrigationZone['runtime'] => ({
+const idleIrrigation = (mode: string): IrrigationZone['runtime'] => ({
   mode,
   running: false,
   startedAt: null,
@@ -56,7 +56,7 @@ const dry = (mode: string): IrrigationZone['runtime'] => ({
 
 export const irrigationOfHome = (): IrrigationZone[] => [
   {
-    ...common,
+    ...commonFields,
     id: 'lawn',
     zoneName: 'Front Lawn',
     icon: 'grass',
@@ -67,15 +67,15 @@ export const irrigationOfHome = (): IrrigationZone[] => [
       sensor('weather-station', 'Weather Station', 'RAIN_GAUGE'),
     ],
     outputs: [output('lawn-sprinklers', 'Lawn Sprinklers', 'VALVE')],
-    waterSources: [{ ...named('water-meter', 'Water Meter'), sourceType: 'WATER_METER' }],
+    waterSources: [{ ...zoneDevice('water-meter', 'Water Meter'), sourceType: 'WATER_METER' }],
     schedules: [
-      watering('lawn-mornings', 'Early mornings', '30 5 * * 1,3,5', 20),
-      { ...watering('lawn-heat', 'Heat wave', '0 21 * * *', 10), enabled: false },
+      irrigationSchedule('lawn-mornings', 'Early mornings', '30 5 * * 1,3,5', 20),
+      { ...irrigationSchedule('lawn-heat', 'Heat wave', '0 21 * * *', 10), enabled: false },
     ],
-    runtime: dry('AUTO'),
+    runtime: idleIrrigation('AUTO'),
   },
   {
-    ...common,
+    ...commonFields,
     id: 'beds',
     zoneName: 'Vegetable Beds',
     icon: 'potted_plant',
@@ -83,14 +83,17 @@ export const irrigationOfHome = (): IrrigationZone[] => [
     sortOrder: 2,
     sensors: [sensor('weather-station', 'Weather Station', 'TEMPERATURE', false)],
     outputs: [output('bed-drip', 'Vegetable Bed Drip', 'PUMP')],
-    waterSources: [{ ...named('rain-barrel', 'Rain Barrel'), sourceType: 'WATER_TANK' }],
+    waterSources: [{ ...zoneDevice('rain-barrel', 'Rain Barrel'), sourceType: 'WATER_TANK' }],
     schedules: [
-      { ...watering('beds-evenings', 'Evenings', '0 19 * * *', 15), checkWaterLevel: true },
+      {
+        ...irrigationSchedule('beds-evenings', 'Evenings', '0 19 * * *', 15),
+        checkWaterLevel: true,
+      },
     ],
-    runtime: dry('MANUAL'),
+    runtime: idleIrrigation('MANUAL'),
   },
   {
-    ...common,
+    ...commonFields,
     id: 'hedge',
     zoneName: 'Hedge',
     icon: 'forest',
@@ -100,11 +103,11 @@ export const irrigationOfHome = (): IrrigationZone[] => [
     outputs: [],
     waterSources: [],
     schedules: [],
-    runtime: dry('OFF'),
+    runtime: idleIrrigation('OFF'),
   },
 ]
 
-const treatment = (
+const poolSchedule = (
   id: string,
   scheduleName: string,
   cronExpression: string,
@@ -119,7 +122,7 @@ const treatment = (
   enabled: true,
 })
 
-const calm = (mode: string): PoolZone['runtime'] => ({
+const idlePool = (mode: string): PoolZone['runtime'] => ({
   mode,
   running: false,
   startedAt: null,
@@ -130,7 +133,7 @@ const calm = (mode: string): PoolZone['runtime'] => ({
 
 export const poolOfHome = (): PoolZone[] => [
   {
-    ...common,
+    ...commonFields,
     id: 'main-pool',
     zoneName: 'Main Pool',
     icon: 'pool',
@@ -146,13 +149,13 @@ export const poolOfHome = (): PoolZone[] => [
       output('chlorine-doser', 'Chlorine Doser', 'CHLORINE_DOSER'),
     ],
     schedules: [
-      treatment('filter-days', 'Morning filtration', '0 7 * * *', 180, 'FILTRATION'),
-      treatment('backwash', 'Backwash', '0 15 * * 0', 10, 'BACKWASH'),
+      poolSchedule('filter-days', 'Morning filtration', '0 7 * * *', 180, 'FILTRATION'),
+      poolSchedule('backwash', 'Backwash', '0 15 * * 0', 10, 'BACKWASH'),
     ],
-    runtime: calm('AUTO'),
+    runtime: idlePool('AUTO'),
   },
   {
-    ...common,
+    ...commonFields,
     id: 'hot-tub',
     zoneName: 'Hot Tub',
     icon: 'hot_tub',
@@ -161,7 +164,7 @@ export const poolOfHome = (): PoolZone[] => [
     sensors: [],
     outputs: [],
     schedules: [],
-    runtime: calm('OFF'),
+    runtime: idlePool('OFF'),
   },
 ]
 

@@ -1,6 +1,6 @@
 import type { HaEntity } from '@/devices/editor/references/datapoints'
 import { isRecord } from '@/core/parseRecords'
-import { linkTo } from '../home/buses/homeAssistant'
+import { linkToEntity } from '../home/buses/homeAssistant'
 import { detector, light, switchDevice } from '../home/deviceBuilders'
 import type { SentDevice } from '../home/home'
 import { device, reading } from '../home/valueBuilders'
@@ -19,7 +19,7 @@ const areaId = (name: string) => name.toLowerCase().replaceAll(/\W+/g, '_')
 export function homeAssistant(hub: Hub) {
   const { api, home, emitPerUser, after } = hub
   const container = { exists: true, running: false, status: 'Exited (0) 3 days ago' }
-  const pause = (ms: number) => new Promise<void>((resolve) => after(ms, resolve))
+  const wait = (ms: number) => new Promise<void>((resolve) => after(ms, resolve))
 
   const integrationOf = (call: RequestContext) =>
     find(home.integrations, call.req.param('id') ?? '', 'Integration')
@@ -27,7 +27,7 @@ export function homeAssistant(hub: Hub) {
   const entitiesOf = (call: RequestContext): HaEntity[] =>
     home.buses.datapoints.get(integrationOf(call).id)?.homeassistant ?? []
 
-  const sent = (entities: HaEntity[]) =>
+  const withAreaIds = (entities: HaEntity[]) =>
     entities.map((entity) => ({
       ...entity,
       haAreaId: entity.haAreaName && areaId(entity.haAreaName),
@@ -56,35 +56,36 @@ export function homeAssistant(hub: Hub) {
     return call.json({ success: true })
   })
 
-  api.get('/integrations/:id/ha/entities', (call) => call.json(sent(entitiesOf(call))))
+  api.get('/integrations/:id/ha/entities', (call) => call.json(withAreaIds(entitiesOf(call))))
   api.post('/integrations/:id/ha/discover', async (call) => {
-    const entities = sent(entitiesOf(call))
-    await pause(DISCOVERY_MS)
+    const entities = withAreaIds(entitiesOf(call))
+    await wait(DISCOVERY_MS)
     return call.json({ entities })
   })
 
   api.post('/integrations/:id/ha/create-devices', async (call) => {
     const { id: integrationId } = integrationOf(call)
-    const known = entitiesOf(call)
+    const entities = entitiesOf(call)
     const { entityIds, roomMapping } = await bodyOf(call)
     if (!Array.isArray(entityIds)) throw new HubError(400, 'entityIds must be a list')
-    const answer = { created: [] as string[], skipped: [] as string[], errors: [] as object[] }
+    const result = { created: [] as string[], skipped: [] as string[], errors: [] as object[] }
     for (const entityId of entityIds.map(String)) {
-      const entity = known.find((item) => item.entityId === entityId)
-      const made = entity && deviceOf(entity)
-      if (!entity || !made) {
-        answer.errors.push({ entityId, error: 'Nothing can be made of this entity' })
-      } else if (home.devices.some((own) => isLinked(own, entity))) answer.skipped.push(entityId)
+      const entity = entities.find((item) => item.entityId === entityId)
+      const newDevice = entity && deviceOf(entity)
+      if (!entity || !newDevice) {
+        result.errors.push({ entityId, error: 'Nothing can be made of this entity' })
+      } else if (home.devices.some((existingDevice) => isLinked(existingDevice, entity)))
+        result.skipped.push(entityId)
       else {
         const rooms = isRecord(roomMapping) ? roomMapping : {}
         const roomId = rooms[areaId(entity.haAreaName ?? '')]
-        for (const value of made.values) linkTo(value, entity, 'state')
+        for (const value of newDevice.values) linkToEntity(value, entity, 'state')
         const room = roomId ? find(home.rooms, String(roomId), 'Room') : null
-        addDevice(hub, { ...made, integrationId, roomId: room?.id ?? null })
-        answer.created.push(made.id)
+        addDevice(hub, { ...newDevice, integrationId, roomId: room?.id ?? null })
+        result.created.push(newDevice.id)
       }
     }
-    return call.json(answer)
+    return call.json(result)
   })
 
   api.get('/integrations/:id/ha/docker/status', (call) => {
@@ -101,7 +102,7 @@ export function homeAssistant(hub: Hub) {
         Object.assign(container, { running: false, status: 'Exited (0) 1 second ago' })
         return call.json({ message: 'Container stopped' })
       case 'update':
-        await pause(PULL_MS)
+        await wait(PULL_MS)
         return call.json({ message: 'The image is up to date' })
       default:
         throw new HubError(404, 'There is no such call')

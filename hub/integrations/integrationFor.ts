@@ -9,6 +9,6 @@ export function integrationFor(
   user: User | null,
 ): object {
   if (user?.role === 'admin' || user?.role === 'installer') return integration
-  const { config: _secret, ...known } = integration
-  return known
+  const { config: _secret, ...publicIntegration } = integration
+  return publicIntegration
 }

@@ -64,12 +64,12 @@ export function integrations(hub: Hub) {
   })
 
   function deleteDevicesOf({ id }: SentIntegration) {
-    const gone = home.devices.filter(({ integrationId }) => integrationId === id)
-    for (const device of gone) {
+    const deletedDevices = home.devices.filter(({ integrationId }) => integrationId === id)
+    for (const device of deletedDevices) {
       home.devices.splice(home.devices.indexOf(device), 1)
       emit('device:deleted', { id: device.id })
     }
-    return gone.length
+    return deletedDevices.length
   }
 
   api.delete('/integrations/:id/devices', (call) =>
@@ -82,12 +82,12 @@ export function integrations(hub: Hub) {
   })
 
   if (hub.simulateActivity) {
-    let turn = 0
+    let messageIndex = 0
     hub.every(4000, () => {
       for (const { id, connected } of home.integrations) {
-        if (connected) log(id, messages[turn % messages.length]!)
+        if (connected) log(id, messages[messageIndex % messages.length]!)
       }
-      turn++
+      messageIndex++
     })
   }
 }

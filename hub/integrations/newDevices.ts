@@ -3,13 +3,15 @@ import type { SentDevice } from '../home/home'
 import type { Hub } from '../hub'
 
 /** Adds a device that an integration has found. Returns false if the home already has it. */
-export function addDevice({ home, emit }: Hub, found: SentDevice): boolean {
-  if (home.devices.some(({ id }) => id === found.id)) return false
-  const plan = home.deviceClasses.find(({ about }) => about.classId === found.deviceType)
+export function addDevice({ home, emit }: Hub, newDevice: SentDevice): boolean {
+  if (home.devices.some(({ id }) => id === newDevice.id)) return false
+  const plan = home.deviceClasses.find(
+    ({ deviceClass }) => deviceClass.classId === newDevice.deviceType,
+  )
   const now = new Date().toISOString()
   const device = {
-    ...found,
-    settings: plan ? settingsOf(found, plan) : {},
+    ...newDevice,
+    settings: plan ? settingsOf(newDevice, plan) : {},
     sortOrder: home.devices.length + 1,
     createdAt: now,
     updatedAt: now,

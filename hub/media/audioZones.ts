@@ -14,7 +14,7 @@ import type { LibraryEntry } from './library'
  * A zone and its playback. `positionMs` is the position at the time `since`. While the zone plays,
  * the time since then is added.
  */
-interface Running extends Omit<AudioZone, 'playback'> {
+interface RunningZone extends Omit<AudioZone, 'playback'> {
   state: AudioZoneState['state']
   positionMs: number
   since: number
@@ -33,31 +33,31 @@ const modes: unknown[] = ['none', 'all', 'one'] satisfies RepeatMode[]
  */
 export function audioZones(hub: Hub, library: LibraryEntry[]) {
   const { api, home, emit } = hub
-  const entry = (mediaItem: QueueEntry['mediaItem']): QueueEntry => ({
+  const queueEntry = (mediaItem: QueueEntry['mediaItem']): QueueEntry => ({
     id: randomUUID(),
     mediaItem,
   })
   const itemOf = (id: unknown) => {
-    const found = library.find(({ item }) => item.id === id)
-    if (!found) throw new HubError(404, 'Item not found')
-    return found.item
+    const libraryEntry = library.find(({ item }) => item.id === id)
+    if (!libraryEntry) throw new HubError(404, 'Item not found')
+    return libraryEntry.item
   }
-  const panel = (panelId: string, volume: number) => ({
-    ...member({ panelId }, find(home.panels, panelId, 'Panel').name),
+  const panelMember = (panelId: string, volume: number) => ({
+    ...zoneMember({ panelId }, find(home.panels, panelId, 'Panel').name),
     volume,
   })
 
   const downstairs = zone('downstairs', 'Downstairs', 'cottage')
-  downstairs.members = [panel('kitchen-panel', 70), panel('hall-panel', 45)]
+  downstairs.members = [panelMember('kitchen-panel', 70), panelMember('hall-panel', 45)]
   const outside = zone('garden', 'Garden', 'deck')
   outside.members = [
-    panel('terrace-panel', 80),
-    member({ appDeviceId: 'annas-phone' }, 'Anna’s iPhone'),
+    panelMember('terrace-panel', 80),
+    zoneMember({ appDeviceId: 'annas-phone' }, 'Anna’s iPhone'),
   ]
-  downstairs.queue = library.slice(0, 5).map(({ item }) => entry(item))
+  downstairs.queue = library.slice(0, 5).map(({ item }) => queueEntry(item))
   const zones = [downstairs, outside]
 
-  function zone(id: string, name: string, icon: string | null): Running {
+  function zone(id: string, name: string, icon: string | null): RunningZone {
     return {
       id,
       name,
@@ -74,11 +74,11 @@ export function audioZones(hub: Hub, library: LibraryEntry[]) {
     }
   }
 
-  function positionOf({ state, positionMs, since }: Running) {
+  function positionOf({ state, positionMs, since }: RunningZone) {
     return state === 'PLAYING' ? positionMs + Date.now() - since : positionMs
   }
 
-  function stateOf(zone: Running): AudioZoneState {
+  function stateOf(zone: RunningZone): AudioZoneState {
     const { id, state, volume, queue, currentIndex, shuffleEnabled, repeatMode, members } = zone
     return {
       zoneId: id,
@@ -91,23 +91,23 @@ export function audioZones(hub: Hub, library: LibraryEntry[]) {
     }
   }
 
-  const describe = (zone: Running): AudioZone => {
+  const toResponse = (zone: RunningZone): AudioZone => {
     const { id, name, icon, members } = zone
     return { id, name, icon, members, playback: stateOf(zone) }
   }
 
-  function change(zone: Running, changes: Partial<Running>) {
+  function change(zone: RunningZone, changes: Partial<RunningZone>) {
     Object.assign(zone, { positionMs: positionOf(zone), since: Date.now() }, changes)
     const state = stateOf(zone)
     emit('audio:zone:state', state)
     hub.internalEvents.emit('zone', state)
   }
 
-  const playAt = (zone: Running, currentIndex: number) =>
+  const playAt = (zone: RunningZone, currentIndex: number) =>
     change(zone, { currentIndex, positionMs: 0, state: 'PLAYING' })
-  const stop = (zone: Running) => change(zone, { state: 'IDLE', positionMs: 0 })
+  const stop = (zone: RunningZone) => change(zone, { state: 'IDLE', positionMs: 0 })
 
-  function playNext(zone: Running, step = 1) {
+  function playNext(zone: RunningZone, step = 1) {
     const { queue, currentIndex, shuffleEnabled, repeatMode } = zone
     if (queue.length === 0) return stop(zone)
     const shift = shuffleEnabled ? 1 + Math.floor(Math.random() * (queue.length - 1)) : step
@@ -116,7 +116,7 @@ export function audioZones(hub: Hub, library: LibraryEntry[]) {
     playAt(zone, (next + queue.length) % queue.length)
   }
 
-  function changeQueue(zone: Running, queue: QueueEntry[], changes: Partial<Running> = {}) {
+  function changeQueue(zone: RunningZone, queue: QueueEntry[], changes: Partial<RunningZone> = {}) {
     const isEmpty = queue.length === 0 && { state: 'IDLE' as const, positionMs: 0, currentIndex: 0 }
     change(zone, { queue, ...changes, ...isEmpty })
     emit('audio:zone:queue', { zoneId: zone.id, queue: stateOf(zone).queue })
@@ -131,14 +131,14 @@ export function audioZones(hub: Hub, library: LibraryEntry[]) {
    */
   const allowChanges = (call: RequestContext) => allow(call, 'resident', 'installer')
 
-  api.get('/audio-zones', (call) => call.json(zones.map(describe)))
+  api.get('/audio-zones', (call) => call.json(zones.map(toResponse)))
   api.post('/audio-zones', async (call) => {
     allowChanges(call)
     const body = await bodyOf(call)
     const icon = body.icon === undefined ? null : textOf(body, 'icon')
-    const added = zone(randomUUID(), textOf(body, 'name'), icon)
-    zones.push(added)
-    return call.json({ id: added.id, name: added.name, icon }, 201)
+    const newZone = zone(randomUUID(), textOf(body, 'name'), icon)
+    zones.push(newZone)
+    return call.json({ id: newZone.id, name: newZone.name, icon }, 201)
   })
   api.put('/audio-zones/:id', async (call) => {
     allowChanges(call)
@@ -169,10 +169,13 @@ export function audioZones(hub: Hub, library: LibraryEntry[]) {
     if (members.some((item) => item.panelId === panelId && item.appDeviceId === appDeviceId)) {
       throw new HubError(409, 'This device belongs to the zone already')
     }
-    const added = member(panelId ? { panelId } : { appDeviceId }, textOf(body, 'memberName'))
-    members.push(added)
+    const newMember = zoneMember(
+      panelId ? { panelId } : { appDeviceId },
+      textOf(body, 'memberName'),
+    )
+    members.push(newMember)
     emit('audio:zone:members', { zoneId: id })
-    return call.json(added, 201)
+    return call.json(newMember, 201)
   })
   api.patch('/audio-zones/:id/members/:memberId', async (call) => {
     const member = memberOf(call)
@@ -194,7 +197,7 @@ export function audioZones(hub: Hub, library: LibraryEntry[]) {
     const zone = zoneOf(call)
     const { mediaItemIds } = await bodyOf(call)
     if (!Array.isArray(mediaItemIds)) throw new HubError(400, 'mediaItemIds is a list')
-    changeQueue(zone, [...zone.queue, ...mediaItemIds.map((id) => entry(itemOf(id)))])
+    changeQueue(zone, [...zone.queue, ...mediaItemIds.map((id) => queueEntry(itemOf(id)))])
     return call.json({ success: true })
   })
   api.delete('/audio-zones/:id/queue', (call) => {
@@ -204,21 +207,26 @@ export function audioZones(hub: Hub, library: LibraryEntry[]) {
   api.delete('/audio-zones/:id/queue/:entryId', (call) => {
     const zone = zoneOf(call)
     const { queue, currentIndex } = zone
-    const gone = queue.indexOf(find(queue, call.req.param('entryId'), 'Entry'))
-    const rest = queue.filter((_, index) => index !== gone)
-    if (gone < currentIndex) changeQueue(zone, rest, { currentIndex: currentIndex - 1 })
-    else if (gone > currentIndex) changeQueue(zone, rest)
-    else changeQueue(zone, rest, { positionMs: 0, currentIndex: currentIndex % rest.length || 0 })
+    const removedIndex = queue.indexOf(find(queue, call.req.param('entryId'), 'Entry'))
+    const remainingEntries = queue.filter((_, index) => index !== removedIndex)
+    if (removedIndex < currentIndex)
+      changeQueue(zone, remainingEntries, { currentIndex: currentIndex - 1 })
+    else if (removedIndex > currentIndex) changeQueue(zone, remainingEntries)
+    else
+      changeQueue(zone, remainingEntries, {
+        positionMs: 0,
+        currentIndex: currentIndex % remainingEntries.length || 0,
+      })
     return call.json({ success: true })
   })
 
-  const commands: Record<string, (zone: Running, body: Record<string, unknown>) => void> = {
+  const commands: Record<string, (zone: RunningZone, body: Record<string, unknown>) => void> = {
     play(zone, body) {
       if ('queueIndex' in body) {
         playAt(zone, numberIn(body, 'queueIndex', 0, zone.queue.length - 1))
       } else if ('mediaItemId' in body) {
         const { queue } = zone
-        changeQueue(zone, [...queue, entry(itemOf(body.mediaItemId))])
+        changeQueue(zone, [...queue, queueEntry(itemOf(body.mediaItemId))])
         playAt(zone, queue.length)
       } else if (zone.queue.length === 0) throw new HubError(409, 'There is nothing to play')
       else change(zone, { state: 'PLAYING' })
@@ -254,7 +262,7 @@ export function audioZones(hub: Hub, library: LibraryEntry[]) {
   if (hub.simulateActivity) hub.after(700, () => playAt(downstairs, 2))
 }
 
-const member = (
+const zoneMember = (
   device: Pick<AudioZoneMember, 'panelId' | 'appDeviceId'>,
   memberName: string,
 ): AudioZoneMember => ({ id: randomUUID(), ...device, memberName, volume: 60, muted: false })

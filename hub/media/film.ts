@@ -42,9 +42,9 @@ export function toWebm(name: string, rounds: number): Buffer {
     return element(
       '1c53bb6b',
       clusters.map((cluster, round) => {
-        const place = [element('f7', number(1)), element('f1', number(at))]
+        const cuePosition = [element('f7', number(1)), element('f1', number(at))]
         at += cluster.length
-        return element('bb', [element('b3', number(round * roundMs)), element('b7', place)])
+        return element('bb', [element('b3', number(round * roundMs)), element('b7', cuePosition)])
       }),
     )
   }

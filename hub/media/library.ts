@@ -38,8 +38,8 @@ const idOf = (title: string) => title.toLowerCase().replaceAll(' ', '-')
 
 /** Calls `make` at the first request only, and returns the same result from then on. */
 function cached<T>(make: () => T) {
-  let made: T | undefined
-  return () => (made ??= make())
+  let result: T | undefined
+  return () => (result ??= make())
 }
 
 export const initialLibrary = (): LibraryEntry[] => [

@@ -2,7 +2,7 @@ import type { Hub } from '../hub'
 import { zoneStream } from '../panels/zoneStream'
 import { audioZones } from './audioZones'
 import { initialLibrary } from './library'
-import { mediaLibrary } from './libraryCalls'
+import { mediaLibrary } from './libraryRoutes'
 import { mediaPlayers } from './players'
 import { mediaSources } from './sources'
 

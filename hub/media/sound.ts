@@ -22,10 +22,12 @@ export function toWav(notes: Note[]): Buffer {
     const start = Math.round(at * SAMPLE_RATE)
     const count = Math.floor(length * SAMPLE_RATE)
     for (let index = 0; index < count && start + index < sound.length; index++) {
-      const turn = (2 * Math.PI * frequency * index) / SAMPLE_RATE
-      const swell = Math.min(1, index / 160) * (1 - index / count) ** 2
+      const phase = (2 * Math.PI * frequency * index) / SAMPLE_RATE
+      const envelope = Math.min(1, index / 160) * (1 - index / count) ** 2
       sound[start + index]! +=
-        loudness * swell * (Math.sin(turn) + 0.3 * Math.sin(2 * turn) + 0.1 * Math.sin(3 * turn))
+        loudness *
+        envelope *
+        (Math.sin(phase) + 0.3 * Math.sin(2 * phase) + 0.1 * Math.sin(3 * phase))
     }
   }
 
@@ -55,17 +57,18 @@ export const PANEL_RATE = 3 * SAMPLE_RATE
  * the file.
  */
 export function panelFrames(file: Buffer, from: number, count: number): Buffer {
-  const sampleAt = (place: number) => file.readInt16LE(Math.min(44 + 2 * place, file.length - 2))
+  const sampleAt = (sampleIndex: number) =>
+    file.readInt16LE(Math.min(44 + 2 * sampleIndex, file.length - 2))
   const total = 3 * ((file.length - 44) / 2)
   const frames = Math.max(0, Math.min(count, total - from))
-  const sent = Buffer.alloc(frames * 4)
+  const output = Buffer.alloc(frames * 4)
   for (let index = 0; index < frames; index++) {
     const [place, third] = [Math.floor((from + index) / 3), (from + index) % 3]
     const sample = (sampleAt(place) * (3 - third) + sampleAt(place + 1) * third) / 3
-    sent.writeInt16LE(Math.trunc(sample), index * 4)
-    sent.writeInt16LE(Math.trunc(sample), index * 4 + 2)
+    output.writeInt16LE(Math.trunc(sample), index * 4)
+    output.writeInt16LE(Math.trunc(sample), index * 4 + 2)
   }
-  return sent
+  return output
 }
 
 export interface Tune {
@@ -91,13 +94,13 @@ export function toNotes({ key, minor, beat, figure }: Tune): Note[] {
     const isMinor = minor ? root === 0 : root === 9
     const chord = [0, isMinor ? 3 : 4, 7, 12]
     const at = index * bar
-    const lead = figure.map((step, place) => ({
-      at: at + place * beat,
+    const melody = figure.map((step, noteIndex) => ({
+      at: at + noteIndex * beat,
       pitch: key + root + chord[step]!,
       length: beat * 3,
-      loudness: place === 0 ? 0.2 : 0.14,
+      loudness: noteIndex === 0 ? 0.2 : 0.14,
     }))
-    return [{ at, pitch: key + root - 24, length: bar, loudness: 0.22 }, ...lead]
+    return [{ at, pitch: key + root - 24, length: bar, loudness: 0.22 }, ...melody]
   }).flat()
 }
 

@@ -6,7 +6,7 @@ import { allow, bodyOf, find, HubError, numberIn, textOf, type RequestContext } 
 import type { Hub } from '../hub'
 import { integrationFor } from '../integrations/integrationFor'
 
-const inTheNetwork: DiscoveredMediaDevice[] = [
+const dlnaDevices: DiscoveredMediaDevice[] = [
   {
     udn: 'uuid:bedroom-speaker',
     name: 'Bedroom Speaker',
@@ -16,7 +16,7 @@ const inTheNetwork: DiscoveredMediaDevice[] = [
     modelName: 'Sonata Mini',
   },
 ]
-const casting: DiscoveredMediaDevice[] = [
+const chromecasts: DiscoveredMediaDevice[] = [
   {
     id: 'studio-screen',
     name: 'Studio Screen',
@@ -43,7 +43,7 @@ interface Players {
 /** Finds and adds media players, and links the account of a music service. */
 export function mediaSources({ api, files, home, emitPerUser }: Hub, players: Players) {
   /** The address to which the user returns from the music service, by authorisation code. */
-  const asked = new Map<string, string>()
+  const redirectUrls = new Map<string, string>()
 
   function mediaOf(call: RequestContext) {
     const integration = find(home.integrations, call.req.param('id') ?? '', 'Integration')
@@ -56,10 +56,10 @@ export function mediaSources({ api, files, home, emitPerUser }: Hub, players: Pl
   api.post('/integrations/:id/media-players/discover', (call) => {
     allow(call, 'installer')
     const { config } = mediaOf(call)
-    const known = new Set(players.list().map(({ hostname }) => hostname))
+    const knownHosts = new Set(players.list().map(({ hostname }) => hostname))
     return call.json({
-      dlna: inTheNetwork.filter(({ hostname }) => !known.has(hostname)),
-      chromecasts: casting.filter(({ host }) => !known.has(host)),
+      dlna: dlnaDevices.filter(({ hostname }) => !knownHosts.has(hostname)),
+      chromecasts: chromecasts.filter(({ host }) => !knownHosts.has(host)),
       spotifyAuthenticated: Boolean(config?.spotifyAccessToken),
       plexConnected: true,
     })
@@ -109,17 +109,17 @@ export function mediaSources({ api, files, home, emitPerUser }: Hub, players: Pl
       throw new HubError(409, 'The Redirect URI is no web address')
     }
     const code = randomUUID()
-    const back = new URL(address)
-    back.searchParams.set('state', MUSIC_STATE)
-    back.searchParams.set('code', code)
-    asked.set(code, back.href)
+    const redirectUrl = new URL(address)
+    redirectUrl.searchParams.set('state', MUSIC_STATE)
+    redirectUrl.searchParams.set('code', code)
+    redirectUrls.set(code, redirectUrl.href)
     return call.json({ url: `${origin}/api/music-account/${code}` })
   })
   api.post('/integrations/:id/spotify/callback', async (call) => {
     allow(call, 'installer')
     const integration = mediaOf(call)
     const code = textOf(await bodyOf(call), 'code')
-    if (!asked.delete(code)) throw new HubError(400, 'This code is not valid')
+    if (!redirectUrls.delete(code)) throw new HubError(400, 'This code is not valid')
     integration.config = { ...integration.config, spotifyAccessToken: randomUUID() }
     emitPerUser('integration:updated', (user) => integrationFor(integration, user))
     return call.json({ success: true })
@@ -127,13 +127,13 @@ export function mediaSources({ api, files, home, emitPerUser }: Hub, players: Pl
 
   /** Stands in for the service's own page, where people sign in and allow the home to play. */
   files.get('/music-account/:code', (call) => {
-    const back = asked.get(call.req.param('code'))
-    if (!back) throw new HubError(404, 'This page has expired')
-    return call.html(accountPage(back))
+    const redirectUrl = redirectUrls.get(call.req.param('code'))
+    if (!redirectUrl) throw new HubError(404, 'This page has expired')
+    return call.html(accountPage(redirectUrl))
   })
 }
 
-const accountPage = (back: string) =>
+const accountPage = (redirectUrl: string) =>
   html`<!doctype html>
     <html lang="en">
       <meta name="viewport" content="width=device-width" />
@@ -157,6 +157,6 @@ const accountPage = (back: string) =>
       </style>
       <h1>Music account</h1>
       <p>Linden House would like to play from your account.</p>
-      <a href="${back}">Allow</a>
-      <a href="${back.replace(/code=.*/, 'error=access_denied')}">Refuse</a>
+      <a href="${redirectUrl}">Allow</a>
+      <a href="${redirectUrl.replace(/code=.*/, 'error=access_denied')}">Refuse</a>
     </html>`

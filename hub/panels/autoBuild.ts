@@ -32,10 +32,12 @@ export function autoBuild(home: Home, page: PanelPage, roomId: string | null): P
     sortOrder,
     ...place,
   })
-  const half = Math.max(1, Math.floor(columns / 2))
+  const halfWidth = Math.max(1, Math.floor(columns / 2))
   return [
-    widget('time', {}, { col: 1, row: 1, colSpan: half }, 0),
-    ...(columns > 1 ? [widget('weather', {}, { col: half + 1, row: 1, colSpan: half }, 1)] : []),
+    widget('time', {}, { col: 1, row: 1, colSpan: halfWidth }, 0),
+    ...(columns > 1
+      ? [widget('weather', {}, { col: halfWidth + 1, row: 1, colSpan: halfWidth }, 1)]
+      : []),
     ...cells.map(([type, config], index) => {
       const place = { col: (index % columns) + 1, row: Math.floor(index / columns) + 2, colSpan: 1 }
       return widget(type, config, place, index + 2)

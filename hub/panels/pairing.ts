@@ -6,18 +6,18 @@ import { allow, bodyOf, find, HubError, textOf } from '../http'
 import { issueToken } from '../sessions'
 import { newPanel } from './panels'
 
-const LIFE_MS = 10 * 60_000
-const YEARS = 10 * 365 * 24 * 3600
+const PIN_LIFETIME_MS = 10 * 60_000
+const TOKEN_SECONDS = 10 * 365 * 24 * 3600
 
 /**
  * Pairs a tablet as a wall panel. An administrator creates either a PIN of six digits or a QR code
  * for it.
  */
 export function panelPairing({ api, publicApi, home, io }: Hub) {
-  const codes = new Map<string, string>()
+  const panelIdsByToken = new Map<string, string>()
 
   function pinFor({ id: panelId }: TouchPanel) {
-    const expiresAt = Date.now() + LIFE_MS
+    const expiresAt = Date.now() + PIN_LIFETIME_MS
     const pin = newPin()
     home.panelPins.set(pin, { panelId, expiresAt })
     return { pin, expiresAt: new Date(expiresAt).toISOString() }
@@ -25,40 +25,41 @@ export function panelPairing({ api, publicApi, home, io }: Hub) {
 
   function panelOf(body: Record<string, unknown>): TouchPanel {
     if (typeof body.qrToken === 'string') {
-      return find(home.panels, codes.get(body.qrToken) ?? '', 'Panel')
+      return find(home.panels, panelIdsByToken.get(body.qrToken) ?? '', 'Panel')
     }
     const pin = textOf(body, 'pin')
-    const known = home.panelPins.get(pin)
-    if (!known || known.expiresAt < Date.now()) throw new HubError(401, 'Invalid or expired PIN')
-    if (known.expiresAt !== Infinity) home.panelPins.delete(pin)
-    return find(home.panels, known.panelId, 'Panel')
+    const storedPin = home.panelPins.get(pin)
+    if (!storedPin || storedPin.expiresAt < Date.now())
+      throw new HubError(401, 'Invalid or expired PIN')
+    if (storedPin.expiresAt !== Infinity) home.panelPins.delete(pin)
+    return find(home.panels, storedPin.panelId, 'Panel')
   }
 
   publicApi.post('/auth/pair-device', async (call) => {
     const panel = panelOf(await bodyOf(call))
     const { adminPin: _adminPin, pages: _pages, ...about } = panel
-    const deviceToken = issueToken('panel', panel.id, YEARS)
+    const deviceToken = issueToken('panel', panel.id, TOKEN_SECONDS)
     return call.json({ deviceToken, panelId: panel.id, panel: about })
   })
 
-  function add(body: Record<string, unknown>): TouchPanel {
+  function addPanel(body: Record<string, unknown>): TouchPanel {
     const panel = newPanel(textOf(body, 'name'))
     const room = body.roomId ? find(home.rooms, textOf(body, 'roomId'), 'Room') : null
     const hardwareType = (body.hardwareType ?? 'TABLET') as PanelHardware
-    const place = { roomId: room?.id ?? null, room: room && { roomName: room.roomName } }
-    home.panels.push(Object.assign(panel, place, { hardwareType }))
+    const roomFields = { roomId: room?.id ?? null, room: room && { roomName: room.roomName } }
+    home.panels.push(Object.assign(panel, roomFields, { hardwareType }))
     return panel
   }
 
   api.post('/auth/panel/generate-pin', async (call) => {
     allow(call, 'installer')
-    return call.json({ pin: pinFor(add(await bodyOf(call))).pin })
+    return call.json({ pin: pinFor(addPanel(await bodyOf(call))).pin })
   })
   api.post('/auth/panel/generate-qr', async (call) => {
     allow(call, 'installer')
     const body = await bodyOf(call)
     const token = randomUUID()
-    codes.set(token, add(body).id)
+    panelIdsByToken.set(token, addPanel(body).id)
     return call.json({ hub: textOf(body, 'hubUrl'), token })
   })
   api.post('/auth/panel/:id/regenerate-pin', (call) => {

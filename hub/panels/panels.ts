@@ -7,7 +7,7 @@ import { autoBuild } from './autoBuild'
 
 type Fields = Partial<TouchPanel>
 
-const CHANGEABLE = [
+const EDITABLE_FIELDS = [
   'name',
   'roomId',
   'config',
@@ -35,7 +35,7 @@ export function panels(hub: Hub) {
    * Returns the panel in the path if it may be changed. Panels may change themselves, installers
    * and administrators all of them.
    */
-  function changeable(call: RequestContext): TouchPanel {
+  function editablePanel(call: RequestContext): TouchPanel {
     if (call.get('panelId') !== call.req.param('id')) allow(call, 'installer')
     return panelOf(call)
   }
@@ -44,16 +44,16 @@ export function panels(hub: Hub) {
    * Returns a panel as this request may see it. Only administrators see its PIN; the panel itself
    * gets the PIN when it connects (`touch:registered`).
    */
-  function seenBy(
+  function toResponse(
     call: RequestContext,
     { adminPin, pages: _pages, ...panel }: TouchPanel,
   ): TouchPanel {
     return call.get('user')?.role === 'admin' ? { ...panel, adminPin } : panel
   }
 
-  function apply(panel: TouchPanel, body: Record<string, unknown>): Fields {
+  function applyChanges(panel: TouchPanel, body: Record<string, unknown>): Fields {
     const changes: Fields = Object.fromEntries(
-      CHANGEABLE.filter((name) => name in body).map((name) => [name, body[name]]),
+      EDITABLE_FIELDS.filter((name) => name in body).map((name) => [name, body[name]]),
     )
     if ('name' in changes) textOf(body, 'name')
     if (changes.config) changes.config = { ...panel.config, ...changes.config }
@@ -71,20 +71,20 @@ export function panels(hub: Hub) {
   // Needs no sign-in, because a panel with an outdated app may not be able to sign in.
   publicApi.get('/touch-panels/apk-update-url', (call) => call.json({ url: null }))
 
-  api.get('/touch-panels', (call) => call.json(home.panels.map((panel) => seenBy(call, panel))))
+  api.get('/touch-panels', (call) => call.json(home.panels.map((panel) => toResponse(call, panel))))
   api.post('/touch-panels', async (call) => {
     allow(call, 'installer')
     const body = await bodyOf(call)
     const panel = newPanel(textOf(body, 'name'))
-    apply(panel, body)
+    applyChanges(panel, body)
     home.panels.push(panel)
-    return call.json(seenBy(call, panel), 201)
+    return call.json(toResponse(call, panel), 201)
   })
-  api.get('/touch-panels/:id', (call) => call.json(seenBy(call, panelOf(call))))
+  api.get('/touch-panels/:id', (call) => call.json(toResponse(call, panelOf(call))))
   api.put('/touch-panels/:id', async (call) => {
-    const panel = changeable(call)
-    notifyPanel(panel, apply(panel, await bodyOf(call)))
-    return call.json(seenBy(call, panel))
+    const panel = editablePanel(call)
+    notifyPanel(panel, applyChanges(panel, await bodyOf(call)))
+    return call.json(toResponse(call, panel))
   })
   api.delete('/touch-panels/:id', (call) => {
     allow(call, 'installer')
@@ -125,25 +125,25 @@ export function panels(hub: Hub) {
     async (call: RequestContext) => {
       allow(call, 'installer')
       const page = pageOf(call)
-      const answer = await change((page.widgets ??= []), call)
+      const result = await change((page.widgets ??= []), call)
       const panel = panelOf(call)
       notifyPanel(panel, { pages: panel.pages })
-      return call.json(answer ?? {})
+      return call.json(result ?? {})
     }
   api.put(
     '/touch-panels/:id/pages/:page/widgets/bulk',
     changeWidgets(async (widgets, call) => {
-      const sent = (await bodyOf(call)).widgets
-      if (!Array.isArray(sent)) throw new HubError(400, 'widgets is a list')
-      widgets.splice(0, Infinity, ...(sent as PanelWidget[]))
+      const newWidgets = (await bodyOf(call)).widgets
+      if (!Array.isArray(newWidgets)) throw new HubError(400, 'widgets is a list')
+      widgets.splice(0, Infinity, ...(newWidgets as PanelWidget[]))
       return widgets
     }),
   )
   api.post(
     '/touch-panels/:id/pages/:page/widgets',
     changeWidgets(async (widgets, call) => {
-      const sent = (await bodyOf(call)) as unknown as PanelWidget
-      const widget = { ...sent, id: randomUUID(), pageId: call.req.param('page')! }
+      const widgetFields = (await bodyOf(call)) as unknown as PanelWidget
+      const widget = { ...widgetFields, id: randomUUID(), pageId: call.req.param('page')! }
       widgets.push(widget)
       return widget
     }),

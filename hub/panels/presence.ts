@@ -7,7 +7,7 @@ import type { Hub, HubSocket } from '../hub'
 export function panelPresence(hub: Hub) {
   const { home, io } = hub
 
-  function note(panel: TouchPanel, status: PanelStatus) {
+  function setStatus(panel: TouchPanel, status: PanelStatus) {
     panel.lastSeen = new Date().toISOString()
     if (panel.status === status) return
     panel.status = status
@@ -29,17 +29,17 @@ export function panelPresence(hub: Hub) {
   }
 
   onPanelEvent('touch:register', (panel, _, socket) => {
-    note(panel, 'ONLINE')
+    setStatus(panel, 'ONLINE')
     socket.emit('touch:registered', { panel })
     socket.once('disconnect', () => {
-      if (!io.sockets.adapter.rooms.has(`panel:${panel.id}`)) note(panel, 'OFFLINE')
+      if (!io.sockets.adapter.rooms.has(`panel:${panel.id}`)) setStatus(panel, 'OFFLINE')
     })
   })
-  onPanelEvent('touch:heartbeat', (panel) => note(panel, panel.status ?? 'ONLINE'))
+  onPanelEvent('touch:heartbeat', (panel) => setStatus(panel, panel.status ?? 'ONLINE'))
   onPanelEvent<{ sleeping?: boolean }>('touch:sleeping', (panel, payload) =>
-    note(panel, payload?.sleeping ? 'SLEEPING' : 'ONLINE'),
+    setStatus(panel, payload?.sleeping ? 'SLEEPING' : 'ONLINE'),
   )
-  onPanelEvent('touch:disconnect', (panel) => note(panel, 'OFFLINE'))
+  onPanelEvent('touch:disconnect', (panel) => setStatus(panel, 'OFFLINE'))
   onPanelEvent<Record<string, unknown>>('touch:sensor', (panel, readings) => {
     const { panelId: _panelId, ...values } = readings ?? {}
     for (const [key, value] of Object.entries(values)) {

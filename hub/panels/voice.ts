@@ -3,22 +3,22 @@ import type { Hub } from '../hub'
 import { allow, find } from '../http'
 import { loudness } from '../media/sound'
 
-const LOUD = 0.01
+const MIN_LOUDNESS = 0.01
 /**
- * A request is complete after `SPOKEN_BLOCKS` blocks with speech, or after `HEARD_BLOCKS` blocks in
+ * A request is complete after `SPOKEN_BLOCKS` blocks with speech, or after `MAX_BLOCKS` blocks in
  * all. A block lasts a quarter of a second.
  */
 const SPOKEN_BLOCKS = 6
-const HEARD_BLOCKS = 12
+const MAX_BLOCKS = 12
 const THINK_MS = 900
 const SPEAK_MS = 3000
-const PATIENCE_MS = 8000
+const REQUEST_TIMEOUT_MS = 8000
 
 /**
  * There is no speech recognition: whatever the user says, the hub continues as if it had been the
  * next of these sentences.
  */
-const requests = [
+const sampleRequests = [
   'Turn on the hall light',
   'How warm is it outside?',
   'Close the blinds in the living room',
@@ -36,34 +36,34 @@ export function panelVoice(hub: Hub) {
   /**
    * What the hub has heard of the current request, by panel id. Null while the assistant replies.
    */
-  const heard = new Map<string, Request | null>()
-  let understood = 0
+  const requestsByPanel = new Map<string, Request | null>()
+  let requestCount = 0
 
-  const tell = (panelId: string, payload: object) =>
+  const sendState = (panelId: string, payload: object) =>
     hub.emitTo(`panel:${panelId}`, 'touch:voice:state', payload)
 
-  function listen(panelId: string): Request {
+  function startRequest(panelId: string): Request {
     const request = { blocks: 0, spoken: 0 }
-    heard.set(panelId, request)
-    hub.after(PATIENCE_MS, () => {
-      if (heard.get(panelId) === request) rest(panelId)
+    requestsByPanel.set(panelId, request)
+    hub.after(REQUEST_TIMEOUT_MS, () => {
+      if (requestsByPanel.get(panelId) === request) endRequest(panelId)
     })
     return request
   }
 
-  function rest(panelId: string) {
-    heard.delete(panelId)
-    tell(panelId, { state: 'idle' })
+  function endRequest(panelId: string) {
+    requestsByPanel.delete(panelId)
+    sendState(panelId, { state: 'idle' })
   }
 
-  function answer(panelId: string) {
-    heard.set(panelId, null)
-    const transcript = requests[understood++ % requests.length]!
-    tell(panelId, { state: 'processing', transcript })
+  function reply(panelId: string) {
+    requestsByPanel.set(panelId, null)
+    const transcript = sampleRequests[requestCount++ % sampleRequests.length]!
+    sendState(panelId, { state: 'processing', transcript })
     hub.after(THINK_MS, () => {
       const response = replyTo(home, transcript).content
-      tell(panelId, { state: 'speaking', transcript, response })
-      hub.after(SPEAK_MS, () => rest(panelId))
+      sendState(panelId, { state: 'speaking', transcript, response })
+      hub.after(SPEAK_MS, () => endRequest(panelId))
     })
   }
 
@@ -71,11 +71,11 @@ export function panelVoice(hub: Hub) {
     'touch:audio:stream',
     (payload, { data: { panelId } }) => {
       const block = payload?.data
-      if (!panelId || !Buffer.isBuffer(block) || heard.get(panelId) === null) return
-      const request = heard.get(panelId) ?? listen(panelId)
-      if (request.blocks++ === 0) tell(panelId, { state: 'listening' })
-      if (loudness(block) > LOUD) request.spoken++
-      if (request.blocks >= HEARD_BLOCKS || request.spoken >= SPOKEN_BLOCKS) answer(panelId)
+      if (!panelId || !Buffer.isBuffer(block) || requestsByPanel.get(panelId) === null) return
+      const request = requestsByPanel.get(panelId) ?? startRequest(panelId)
+      if (request.blocks++ === 0) sendState(panelId, { state: 'listening' })
+      if (loudness(block) > MIN_LOUDNESS) request.spoken++
+      if (request.blocks >= MAX_BLOCKS || request.spoken >= SPOKEN_BLOCKS) reply(panelId)
     },
   )
 
@@ -83,9 +83,9 @@ export function panelVoice(hub: Hub) {
   hub.api.post('/touch-panels/:id/wake', (call) => {
     allow(call, 'resident', 'installer')
     const { id } = find(home.panels, call.req.param('id'), 'Panel')
-    if (heard.get(id) !== null) {
+    if (requestsByPanel.get(id) !== null) {
       hub.emitTo(`panel:${id}`, 'touch:voice:wake_word', {})
-      listen(id)
+      startRequest(id)
     }
     return call.json({})
   })

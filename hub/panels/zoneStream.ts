@@ -13,11 +13,13 @@ const AHEAD_MS = 2000
  * If the reported position differs from the streamed one by less than this, it is only inaccurate.
  * A larger difference means that the user has jumped to another place in the song.
  */
-const SAME_MS = 50
+const POSITION_TOLERANCE_MS = 50
 
 interface Stream {
   song: LibraryEntry
-  /** Timestamp at which the first chunk is played. It is in the past if the song starts later on. */
+  /**
+   * Timestamp at which the first chunk is played. It is in the past if the song starts later on.
+   */
   origin: number
   /** Index of the next chunk to send. */
   next: number
@@ -36,14 +38,18 @@ export function zoneStream(hub: Hub, library: LibraryEntry[]) {
 
   hub.internalEvents.on('zone', ({ zoneId, state, positionMs, currentItem }) => {
     const song = library.find(({ item }) => item.id === currentItem?.id)
-    const known = streams.get(zoneId)
+    const currentStream = streams.get(zoneId)
     if (state !== 'PLAYING' || song?.item.mediaType !== 'audio') return void streams.delete(zoneId)
     const origin = Date.now() + START_MS - positionMs
-    if (known?.song === song && Math.abs(known.origin - origin) < SAME_MS) return
+    if (
+      currentStream?.song === song &&
+      Math.abs(currentStream.origin - origin) < POSITION_TOLERANCE_MS
+    )
+      return
     const stream = { song, origin, next: Math.floor(positionMs / CHUNK_MS) }
     streams.set(zoneId, stream)
     emitTo(roomOf(zoneId), 'zone:stream:start', {})
-    feed(zoneId, stream)
+    sendChunks(zoneId, stream)
   })
 
   function chunk({ song, origin }: Stream, index: number) {
@@ -53,17 +59,18 @@ export function zoneStream(hub: Hub, library: LibraryEntry[]) {
   }
 
   /** Returns the index of the chunk that is being played. */
-  const current = ({ origin }: Stream) => Math.max(0, Math.floor((Date.now() - origin) / CHUNK_MS))
+  const currentChunk = ({ origin }: Stream) =>
+    Math.max(0, Math.floor((Date.now() - origin) / CHUNK_MS))
   const lengthOf = ({ song }: Stream) => Math.ceil(((song.item.duration ?? 0) * 1000) / CHUNK_MS)
 
-  function feed(zoneId: string, stream: Stream) {
+  function sendChunks(zoneId: string, stream: Stream) {
     const room = roomOf(zoneId)
     if (!io.sockets.adapter.rooms.has(room)) return
-    const due = Math.min(lengthOf(stream), current(stream) + AHEAD_MS / CHUNK_MS)
-    stream.next = Math.max(stream.next, current(stream))
-    while (stream.next < due) emitTo(room, 'zone:audio:chunk', chunk(stream, stream.next++))
+    const endIndex = Math.min(lengthOf(stream), currentChunk(stream) + AHEAD_MS / CHUNK_MS)
+    stream.next = Math.max(stream.next, currentChunk(stream))
+    while (stream.next < endIndex) emitTo(room, 'zone:audio:chunk', chunk(stream, stream.next++))
   }
-  hub.every(CHUNK_MS, () => streams.forEach((stream, zoneId) => feed(zoneId, stream)))
+  hub.every(CHUNK_MS, () => streams.forEach((stream, zoneId) => sendChunks(zoneId, stream)))
 
   hub.onSocket<{ zoneId?: string } | null>('audio:zone:join', (payload, socket) => {
     const zoneId = String(payload?.zoneId)
@@ -71,7 +78,7 @@ export function zoneStream(hub: Hub, library: LibraryEntry[]) {
     const stream = streams.get(zoneId)
     if (!stream) return
     // The other members already have these chunks.
-    for (let index = current(stream) + 1; index < stream.next; index++) {
+    for (let index = currentChunk(stream) + 1; index < stream.next; index++) {
       socket.emit('zone:audio:chunk', chunk(stream, index))
     }
   })

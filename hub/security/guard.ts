@@ -11,8 +11,8 @@ import type { Account } from '../home/home'
 import { sampleAlarmLog } from '../home/security'
 import type { Hub } from '../hub'
 
-const LOOK_MS = 250
-const LOG_KEPT = 500
+const CHECK_INTERVAL_MS = 250
+const MAX_LOG_ENTRIES = 500
 
 interface Cause {
   by?: Account | null
@@ -33,7 +33,11 @@ export function createGuard({ home, emit, internalEvents, every }: Hub) {
 
   const logOf = (zone: SecurityZone): SecurityLogEntry[] => logs.get(zone.id) ?? []
 
-  function note(zone: SecurityZone, eventType: SecurityEventType, { by, sensor }: Cause = {}) {
+  function addLogEntry(
+    zone: SecurityZone,
+    eventType: SecurityEventType,
+    { by, sensor }: Cause = {},
+  ) {
     const entry: SecurityLogEntry = {
       id: randomUUID(),
       eventType,
@@ -41,19 +45,19 @@ export function createGuard({ home, emit, internalEvents, every }: Hub) {
       sensor: sensor ? { device: sensor.device } : null,
       createdAt: new Date().toISOString(),
     }
-    logs.set(zone.id, [entry, ...logOf(zone)].slice(0, LOG_KEPT))
+    logs.set(zone.id, [entry, ...logOf(zone)].slice(0, MAX_LOG_ENTRIES))
   }
 
-  function change(zone: SecurityZone, state: Partial<SecurityRuntime>) {
+  function updateZone(zone: SecurityZone, state: Partial<SecurityRuntime>) {
     const { mode, pendingMode, alarmActive, alarmTriggeredAt } = Object.assign(zone, state)
     zone.runtime = { mode, pendingMode, alarmActive, alarmTriggeredAt }
     emit('security:zone_updated', { zoneId: zone.id, ...zone.runtime })
   }
 
   function arm(zone: SecurityZone, mode: ArmMode, by: Account) {
-    note(zone, 'ARMED', { by })
+    addLogEntry(zone, 'ARMED', { by })
     exitDelays.set(zone.id, Date.now())
-    change(zone, { pendingMode: mode })
+    updateZone(zone, { pendingMode: mode })
   }
 
   /**
@@ -63,9 +67,9 @@ export function createGuard({ home, emit, internalEvents, every }: Hub) {
   function disarm(zone: SecurityZone, by: Account, underDuress: boolean) {
     exitDelays.delete(zone.id)
     entryDelays.delete(zone.id)
-    note(zone, underDuress ? 'DURESS_DISARM' : 'DISARMED', { by })
-    if (zone.alarmActive) note(zone, 'ALARM_CLEARED', { by })
-    change(zone, {
+    addLogEntry(zone, underDuress ? 'DURESS_DISARM' : 'DISARMED', { by })
+    if (zone.alarmActive) addLogEntry(zone, 'ALARM_CLEARED', { by })
+    updateZone(zone, {
       mode: 'DISARMED',
       pendingMode: null,
       alarmActive: false,
@@ -73,10 +77,10 @@ export function createGuard({ home, emit, internalEvents, every }: Hub) {
     })
   }
 
-  function raise(zone: SecurityZone, eventType: SecurityEventType, cause: Cause) {
-    note(zone, eventType, cause)
+  function raiseAlarm(zone: SecurityZone, eventType: SecurityEventType, cause: Cause) {
+    addLogEntry(zone, eventType, cause)
     if (zone.alarmActive) return
-    change(zone, { alarmActive: true, alarmTriggeredAt: new Date().toISOString() })
+    updateZone(zone, { alarmActive: true, alarmTriggeredAt: new Date().toISOString() })
     emit('security:alarm_triggered', { zoneId: zone.id })
   }
 
@@ -88,7 +92,7 @@ export function createGuard({ home, emit, internalEvents, every }: Hub) {
       const { armed = true, delay = 0 } = sensor.modeConfig?.[zone.mode] ?? {}
       if (!armed || entryDelays.has(zone.id)) continue
       if (delay) entryDelays.set(zone.id, { since: Date.now(), delay, sensor })
-      else raise(zone, 'ALARM_TRIGGERED', { sensor })
+      else raiseAlarm(zone, 'ALARM_TRIGGERED', { sensor })
     }
   })
 
@@ -96,21 +100,21 @@ export function createGuard({ home, emit, internalEvents, every }: Hub) {
    * Reads the exit delay at each check instead of setting a timer, so that a change of the delay
    * takes effect at once.
    */
-  every(LOOK_MS, () => {
+  every(CHECK_INTERVAL_MS, () => {
     const isOver = (since: number, seconds: number) => Date.now() - since >= seconds * 1000
     for (const zone of home.securityZones) {
-      const left = exitDelays.get(zone.id)
-      if (left && zone.pendingMode && isOver(left, zone.exitDelaySeconds)) {
+      const exitStart = exitDelays.get(zone.id)
+      if (exitStart && zone.pendingMode && isOver(exitStart, zone.exitDelaySeconds)) {
         exitDelays.delete(zone.id)
-        change(zone, { mode: zone.pendingMode, pendingMode: null })
+        updateZone(zone, { mode: zone.pendingMode, pendingMode: null })
       }
       const entry = entryDelays.get(zone.id)
       if (entry && isOver(entry.since, entry.delay)) {
         entryDelays.delete(zone.id)
-        raise(zone, 'ALARM_TRIGGERED', { sensor: entry.sensor })
+        raiseAlarm(zone, 'ALARM_TRIGGERED', { sensor: entry.sensor })
       }
     }
   })
 
-  return { arm, disarm, raise, note, logOf }
+  return { arm, disarm, raiseAlarm, addLogEntry, logOf }
 }

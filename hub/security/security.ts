@@ -30,7 +30,7 @@ export function security(hub: Hub) {
    * Returns the user whose PIN was entered. It may be another one than the signed-in user, and at a
    * wall panel nobody is signed in.
    */
-  function enteredPin(body: Body): { by: Account; underDuress: boolean } {
+  function checkPin(body: Body): { by: Account; underDuress: boolean } {
     const pin = textOf(body, 'pin')
     for (const [userId, { security, duress }] of pins) {
       const by = home.users.find(({ id }) => id === userId)
@@ -64,18 +64,18 @@ export function security(hub: Hub) {
     const body = await bodyOf(call)
     const mode = modes.find((known) => known === body.mode && known !== 'DISARMED')
     if (!mode) throw new HubError(400, 'mode is one of the armed modes')
-    guard.arm(zone, mode, enteredPin(body).by)
+    guard.arm(zone, mode, checkPin(body).by)
     return call.json({ success: true })
   })
   api.post('/security/zones/:id/disarm', async (call) => {
     const zone = zoneOf(call)
-    const { by, underDuress } = enteredPin(await bodyOf(call))
+    const { by, underDuress } = checkPin(await bodyOf(call))
     guard.disarm(zone, by, underDuress)
     return call.json({ success: true })
   })
   api.post('/security/zones/:id/panic', (call) => {
     const by = home.users.find(({ id }) => id === call.get('user')?.id)
-    guard.raise(zoneOf(call), 'PANIC', { by })
+    guard.raiseAlarm(zoneOf(call), 'PANIC', { by })
     return call.json({ success: true })
   })
   api.get('/security/zones/:id/log', (call) => {
@@ -87,11 +87,11 @@ export function security(hub: Hub) {
    * Returns a new member of a zone for the requested device, or refuses it if the zone already has
    * this device.
    */
-  function deviceOf({ deviceId }: Body, others: { deviceId: string }[]) {
+  function newMember({ deviceId }: Body, members: { deviceId: string }[]) {
     const id = String(deviceId)
     const device = describeMember(home.devices, home.rooms, id)
     if (!device) throw new HubError(404, 'Device not found')
-    if (others.some((member) => member.deviceId === id)) {
+    if (members.some((member) => member.deviceId === id)) {
       throw new HubError(409, `${device.deviceName} is part of this zone already`)
     }
     return { id: randomUUID(), deviceId: id, device }
@@ -110,14 +110,14 @@ export function security(hub: Hub) {
     name: string,
     listOf: (zone: SecurityZone) => T[],
     changesOf: (body: Body) => Partial<T>,
-    changed?: (zone: SecurityZone, member: T, changes: Partial<T>, by: Account | null) => void,
+    onChange?: (zone: SecurityZone, member: T, changes: Partial<T>, by: Account | null) => void,
   ) {
     api.on(['PATCH', 'PUT'], `/security/${name}/:id`, async (call) => {
       const user = allow(call, 'resident', 'installer')
       const { zone, member } = memberIn(call, listOf)
       const changes = changesOf(await bodyOf(call))
       Object.assign(member, changes)
-      changed?.(zone!, member, changes, home.users.find(({ id }) => id === user.id) ?? null)
+      onChange?.(zone!, member, changes, home.users.find(({ id }) => id === user.id) ?? null)
       return call.json(member)
     })
     api.delete(`/security/${name}/:id`, (call) => {
@@ -131,16 +131,17 @@ export function security(hub: Hub) {
   api.post('/security/zones/:id/sensors', async (call) => {
     allow(call, 'resident', 'installer')
     const { sensors } = zoneOf(call)
-    const added = { enabled: true, bypass: false, modeConfig: null }
-    const sensor = { ...deviceOf(await bodyOf(call), sensors), ...added }
+    const defaultFields = { enabled: true, bypass: false, modeConfig: null }
+    const sensor = { ...newMember(await bodyOf(call), sensors), ...defaultFields }
     sensors.push(sensor)
     return call.json(sensor, 201)
   })
   serveMembers(
     'sensors',
     ({ sensors }) => sensors,
-    (body) => only(body, { bypass: 'boolean', enabled: 'boolean', modeConfig: 'object' }),
-    (zone, sensor, { bypass }, by) => bypass && guard.note(zone, 'SENSOR_BYPASS', { by, sensor }),
+    (body) => parseFields(body, { bypass: 'boolean', enabled: 'boolean', modeConfig: 'object' }),
+    (zone, sensor, { bypass }, by) =>
+      bypass && guard.addLogEntry(zone, 'SENSOR_BYPASS', { by, sensor }),
   )
 
   api.post('/security/zones/:id/outputs', async (call) => {
@@ -149,27 +150,27 @@ export function security(hub: Hub) {
     const body = await bodyOf(call)
     const autoShutoffSeconds =
       body.autoShutoffSeconds === undefined ? null : numberIn(body, 'autoShutoffSeconds', 0, 86_400)
-    const output = { ...deviceOf(body, outputs), autoShutoffSeconds }
+    const output = { ...newMember(body, outputs), autoShutoffSeconds }
     outputs.push(output)
     return call.json(output, 201)
   })
   serveMembers(
     'outputs',
     ({ outputs }) => outputs,
-    (body) => only(body, { autoShutoffSeconds: 'number' }),
+    (body) => parseFields(body, { autoShutoffSeconds: 'number' }),
   )
 
   api.post('/security/zones/:id/panels', async (call) => {
     allow(call, 'resident', 'installer')
     const { panels } = zoneOf(call)
-    const panel = { ...deviceOf(await bodyOf(call), panels), enabled: true }
+    const panel = { ...newMember(await bodyOf(call), panels), enabled: true }
     panels.push(panel)
     return call.json(panel, 201)
   })
   serveMembers(
     'panels',
     ({ panels }) => panels,
-    (body) => only(body, { enabled: 'boolean' }),
+    (body) => parseFields(body, { enabled: 'boolean' }),
   )
 
   const contactFields = {
@@ -186,7 +187,7 @@ export function security(hub: Hub) {
     if (!contactTypes.includes(String(body.contactType))) {
       throw new HubError(400, `contactType is one of ${contactTypes.join(', ')}`)
     }
-    return only(body, contactFields)
+    return parseFields(body, contactFields)
   }
   api.post('/security/contacts', async (call) => {
     allow(call, 'resident', 'installer')
@@ -224,14 +225,15 @@ export function security(hub: Hub) {
       if (call.get('user')?.id !== account.id) allow(call)
       const pin = textOf(await bodyOf(call), 'pin')
       if (!/^\d{6}$/.test(pin)) throw new HubError(400, 'A PIN has six digits')
-      const own = pins.get(account.id) ?? { security: '', duress: '' }
+      const ownPins = pins.get(account.id) ?? { security: '', duress: '' }
       const isTaken = [...pins].some(([id, other]) =>
         Object.entries(other).some(
-          ([of, taken]) => taken === pin && (id !== account.id || of !== kind),
+          ([pinKind, existingPin]) =>
+            existingPin === pin && (id !== account.id || pinKind !== kind),
         ),
       )
       if (isTaken) throw new HubError(409, 'Please choose another PIN')
-      pins.set(account.id, { ...own, [kind]: pin } satisfies Pins)
+      pins.set(account.id, { ...ownPins, [kind]: pin } satisfies Pins)
       return call.json({ success: true })
     })
   }
@@ -243,7 +245,7 @@ function settingsOf(body: Body): Partial<SecurityZone> {
   if ('autoArmMode' in body && !modes.includes(body.autoArmMode as ArmMode)) {
     throw new HubError(400, 'autoArmMode is a mode')
   }
-  return only(body, {
+  return parseFields(body, {
     zoneName: 'string',
     icon: 'string',
     exitDelaySeconds: 'number',
@@ -256,12 +258,12 @@ function settingsOf(body: Body): Partial<SecurityZone> {
 }
 
 /** Returns the known fields of a request. A field must have the given type or be null. */
-function only(body: Body, types: Record<string, string>): object {
-  const known = Object.entries(body).filter(([name]) => Object.hasOwn(types, name))
-  for (const [name, value] of known) {
+function parseFields(body: Body, types: Record<string, string>): object {
+  const knownFields = Object.entries(body).filter(([name]) => Object.hasOwn(types, name))
+  for (const [name, value] of knownFields) {
     if (value !== null && typeof value !== types[name]) {
       throw new HubError(400, `${name} must be a ${types[name]}`)
     }
   }
-  return Object.fromEntries(known)
+  return Object.fromEntries(knownFields)
 }

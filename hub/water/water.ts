@@ -26,7 +26,7 @@ const MODES = ['OFF', 'MANUAL', 'AUTO']
  * them up.
  */
 export function water(hub: Hub) {
-  serve(hub, irrigation, {
+  addRoutes(hub, irrigation, {
     zones: irrigationOfHome(),
     pausePath: 'rain-delay',
     devices: {
@@ -45,7 +45,7 @@ export function water(hub: Hub) {
       },
     ],
   })
-  serve(hub, pool, {
+  addRoutes(hub, pool, {
     zones: poolOfHome(),
     pausePath: 'maintenance',
     devices: { sensors: pool.sensors, outputs: pool.outputs },
@@ -68,7 +68,7 @@ export function water(hub: Hub) {
   })
 }
 
-function serve(hub: Hub, service: WaterService, { zones, pausePath, devices, watches }: Setup) {
+function addRoutes(hub: Hub, service: WaterService, { zones, pausePath, devices, watches }: Setup) {
   const { api } = hub
   const { name } = service
   const runner = createZoneRunner(hub, service, zones, watches)

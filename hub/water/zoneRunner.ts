@@ -19,7 +19,7 @@ export interface Watch {
   stops?: boolean
 }
 
-const LOG_KEPT = 500
+const MAX_LOG_ENTRIES = 500
 
 /**
  * Starts zones on request and by schedule, and stops them when their time is over. An alarm with
@@ -43,11 +43,15 @@ export function createZoneRunner(
 
   const logOf = ({ id }: WaterZone) => logs.get(id) ?? []
 
-  function note(zone: WaterZone, eventType: string, details: ZoneLogEntry['details'] = null) {
+  function addLogEntry(
+    zone: WaterZone,
+    eventType: string,
+    details: ZoneLogEntry['details'] = null,
+  ) {
     const entry = { id: randomUUID(), eventType, details, createdAt: new Date().toISOString() }
-    logs.set(zone.id, [entry, ...logOf(zone)].slice(0, LOG_KEPT))
+    logs.set(zone.id, [entry, ...logOf(zone)].slice(0, MAX_LOG_ENTRIES))
   }
-  function change(zone: WaterZone, changes: Partial<Runtime>) {
+  function updateRuntime(zone: WaterZone, changes: Partial<Runtime>) {
     const runtime = Object.assign(zone.runtime!, changes)
     zone.mode = runtime.mode
     const update = { zoneId: zone.id, ...runtime }
@@ -61,8 +65,8 @@ export function createZoneRunner(
     const run = {}
     runs.set(zone.id, run)
     switchOutputs(zone, true)
-    note(zone, eventType, { durationSeconds: seconds, ...details })
-    change(zone, { running: true, startedAt: new Date().toISOString() })
+    addLogEntry(zone, eventType, { durationSeconds: seconds, ...details })
+    updateRuntime(zone, { running: true, startedAt: new Date().toISOString() })
     after(seconds * 1000, () => {
       if (runs.get(zone.id) === run) stop(zone)
     })
@@ -70,25 +74,25 @@ export function createZoneRunner(
   function stop(zone: WaterZone) {
     if (!runs.delete(zone.id)) return
     switchOutputs(zone, false)
-    note(zone, 'ZONE_STOPPED')
-    change(zone, { running: false, startedAt: null })
+    addLogEntry(zone, 'ZONE_STOPPED')
+    updateRuntime(zone, { running: false, startedAt: null })
   }
 
   /** Sets the mode of a zone, which also ends its pause. */
   function setMode(zone: WaterZone, mode: string) {
     if (mode === 'OFF') stop(zone)
     const isPaused = mode === pause.mode
-    if (zone.mode === pause.mode && !isPaused) note(zone, `${pause.mode}_ENDED`)
-    change(zone, { mode, [pause.until]: isPaused ? zone.runtime![pause.until] : null })
+    if (zone.mode === pause.mode && !isPaused) addLogEntry(zone, `${pause.mode}_ENDED`)
+    updateRuntime(zone, { mode, [pause.until]: isPaused ? zone.runtime![pause.until] : null })
   }
   function pauseFor(zone: WaterZone, ms: number) {
     const until = new Date(Date.now() + ms).toISOString()
-    const before = zone.mode === pause.mode ? 'AUTO' : zone.mode
+    const previousMode = zone.mode === pause.mode ? 'AUTO' : zone.mode
     stop(zone)
-    note(zone, `${pause.mode}_STARTED`, { until })
-    change(zone, { mode: pause.mode, [pause.until]: until })
+    addLogEntry(zone, `${pause.mode}_STARTED`, { until })
+    updateRuntime(zone, { mode: pause.mode, [pause.until]: until })
     after(ms, () => {
-      if (zone.runtime![pause.until] === until) setMode(zone, before)
+      if (zone.runtime![pause.until] === until) setMode(zone, previousMode)
     })
   }
 
@@ -96,32 +100,34 @@ export function createZoneRunner(
     const watch = watches.find(({ valueId }) => valueId === value.id)
     if (!watch) return
     const { isBad, flag, raised, cleared, stops } = watch
-    const bad = isBad(value.currentValue)
-    if (zones.every(({ runtime }) => !!runtime![flag] === bad)) return
-    const event = bad ? raised : cleared
+    const hasAlarm = isBad(value.currentValue)
+    if (zones.every(({ runtime }) => !!runtime![flag] === hasAlarm)) return
+    const event = hasAlarm ? raised : cleared
     for (const zone of zones) {
-      if (bad && stops) stop(zone)
-      zone.runtime![flag] = bad
-      note(zone, event.toUpperCase())
+      if (hasAlarm && stops) stop(zone)
+      zone.runtime![flag] = hasAlarm
+      addLogEntry(zone, event.toUpperCase())
     }
     emit(`${name}:${event}`, {})
   })
 
-  function runDue() {
+  function runSchedules() {
     const now = new Date()
-    const weather = home.devices.find(({ id }) => id === 'weather-station')?.values
-    const rain = Number(weather?.find(({ valueKey }) => valueKey === 'rain_today')?.currentValue)
+    const weatherValues = home.devices.find(({ id }) => id === 'weather-station')?.values
+    const rain = Number(
+      weatherValues?.find(({ valueKey }) => valueKey === 'rain_today')?.currentValue,
+    )
     for (const zone of zones.filter(({ mode }) => mode === 'AUTO')) {
       for (const schedule of zone.schedules) {
         const { scheduleName, cronExpression, durationSeconds, enabled } = schedule
         if (!enabled || !parseCron(cronExpression)?.(now)) continue
         const isWet = schedule.checkWeather && rain > (schedule.skipIfRainMm ?? Infinity)
-        if (isWet) note(zone, 'SCHEDULE_SKIPPED', { scheduleName, rain })
+        if (isWet) addLogEntry(zone, 'SCHEDULE_SKIPPED', { scheduleName, rain })
         else start(zone, durationSeconds ?? 0, 'SCHEDULE_RUN', { scheduleName })
       }
     }
   }
-  if (simulateActivity) every(60_000, runDue)
+  if (simulateActivity) every(60_000, runSchedules)
 
   return { start, stop, setMode, pauseFor, logOf }
 }

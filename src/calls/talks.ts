@@ -1,8 +1,8 @@
 import { computed, shallowReactive } from 'vue'
 
-type Hold = (isHeld: boolean) => void
+type SetOnHold = (isOnHold: boolean) => void
 
-const talks = shallowReactive<Hold[]>([])
+const talks = shallowReactive<SetOnHold[]>([])
 
 export const countTalks = () => talks.length
 
@@ -15,17 +15,17 @@ export const isTalking = computed(() => talks.length > 0)
 /**
  * Lets a new call speak and listen, and puts the calls before it on hold. So a visitor at the door
  * doesn't overhear another call.
- * `hold` is called with true when a later call begins, and with false when that call is over.
+ * `setOnHold` is called with true when a later call begins, and with false when that call is over.
  * The returned function ends this call.
  */
-export function startTalk(hold: Hold): () => void {
-  const before = talks.at(-1)
-  talks.push(hold)
+export function startTalk(setOnHold: SetOnHold): () => void {
+  const previousTalk = talks.at(-1)
+  talks.push(setOnHold)
   // Call this only after `push`. A live announcement doesn't wait on hold but ends, which removes
   // it from `talks`. If it were the last entry then, its removal would resume the call before it.
-  before?.(true)
+  previousTalk?.(true)
   return () => {
-    const index = talks.indexOf(hold)
+    const index = talks.indexOf(setOnHold)
     if (index < 0) return
     talks.splice(index, 1)
     if (index === talks.length) talks.at(-1)?.(false)

@@ -13,7 +13,7 @@ import { startTalk } from './talks'
  */
 export const callIceServers = publicServices.iceServers
 
-export interface Description {
+export interface SessionDescription {
   type: RTCSdpType
   sdp?: string
 }
@@ -44,43 +44,43 @@ export type VoiceLink = ReturnType<typeof createVoiceLink>
 export function createVoiceLink(options: VoiceLinkOptions) {
   let peer: RTCPeerConnection | undefined
   let microphone: MediaStream | undefined
-  let opening: Promise<RTCPeerConnection> | undefined
+  let connectionPromise: Promise<RTCPeerConnection> | undefined
   let remoteStream: MediaStream | undefined
   let isClosed = false
-  let isHeld = false
+  let isOnHold = false
   /** The kinds of tracks that the user has turned off: audio, video or both. */
   const mutedKinds = new Set<string>()
   let endTalk = () => {}
-  let resolveRemoteKnown = () => {}
-  const remoteKnown = new Promise<void>((resolve) => (resolveRemoteKnown = resolve))
+  let resolveRemoteReady = () => {}
+  const remoteReady = new Promise<void>((resolve) => (resolveRemoteReady = resolve))
 
-  async function begin(): Promise<RTCPeerConnection> {
+  async function openConnection(): Promise<RTCPeerConnection> {
     if (isClosed) throw new Error('The call has ended')
     const { video = false } = options
-    isHeld = false
+    isOnHold = false
     // Put other calls on hold before the microphone is open, because users speak as soon as they
     // have answered.
-    endTalk = startTalk((held) => {
-      isHeld = held
-      switchTracks()
+    endTalk = startTalk((onHold) => {
+      isOnHold = onHold
+      updateTracks()
     })
     const stream = await openMicrophone({ audio: true, video }).catch((error: unknown) => {
       endTalk()
-      const wanted = video ? 'microphone and camera' : undefined
-      throw new Error(microphoneErrorText(error, wanted), { cause: error })
+      const deviceNames = video ? 'microphone and camera' : undefined
+      throw new Error(microphoneErrorText(error, deviceNames), { cause: error })
     })
     microphone = stream
     if (isClosed) {
       closeMicrophone(stream)
       throw new Error('The call has ended')
     }
-    switchTracks()
+    updateTracks()
     peer = new RTCPeerConnection({ iceServers: callIceServers })
     peer.onicecandidate = ({ candidate }) => candidate && options.onCandidate(candidate)
-    peer.ontrack = ({ streams: [sent], track }) => {
+    peer.ontrack = ({ streams: [sentStream], track }) => {
       const stream = (remoteStream ??= new MediaStream())
-      for (const one of sent?.getTracks() ?? [track]) stream.addTrack(one)
-      switchTracks()
+      for (const sentTrack of sentStream?.getTracks() ?? [track]) stream.addTrack(sentTrack)
+      updateTracks()
       options.onStream?.(stream)
     }
     peer.onconnectionstatechange = onConnectionState
@@ -88,11 +88,11 @@ export function createVoiceLink(options: VoiceLinkOptions) {
     return peer
   }
 
-  function switchTracks() {
+  function updateTracks() {
     for (const track of microphone?.getTracks() ?? []) {
-      track.enabled = !isHeld && !mutedKinds.has(track.kind)
+      track.enabled = !isOnHold && !mutedKinds.has(track.kind)
     }
-    for (const track of remoteStream?.getTracks() ?? []) track.enabled = !isHeld
+    for (const track of remoteStream?.getTracks() ?? []) track.enabled = !isOnHold
   }
 
   function onConnectionState() {
@@ -108,8 +108,8 @@ export function createVoiceLink(options: VoiceLinkOptions) {
    * the user may allow the microphone at the second attempt.
    */
   const openOnce = () =>
-    (opening ??= begin().catch((error: unknown) => {
-      opening = undefined
+    (connectionPromise ??= openConnection().catch((error: unknown) => {
+      connectionPromise = undefined
       throw error
     }))
 
@@ -129,15 +129,18 @@ export function createVoiceLink(options: VoiceLinkOptions) {
     }
   }
 
-  async function describe(peer: RTCPeerConnection, made: RTCSessionDescriptionInit) {
-    await peer.setLocalDescription(made)
+  async function applyLocalDescription(
+    peer: RTCPeerConnection,
+    description: RTCSessionDescriptionInit,
+  ) {
+    await peer.setLocalDescription(description)
     const { type, sdp } = peer.localDescription!
-    return { type, sdp } satisfies Description
+    return { type, sdp } satisfies SessionDescription
   }
 
-  async function takeRemote(peer: RTCPeerConnection, remote: Description) {
-    await peer.setRemoteDescription(remote)
-    resolveRemoteKnown()
+  async function applyRemoteDescription(peer: RTCPeerConnection, description: SessionDescription) {
+    await peer.setRemoteDescription(description)
+    resolveRemoteReady()
   }
 
   function close() {
@@ -156,30 +159,31 @@ export function createVoiceLink(options: VoiceLinkOptions) {
      */
     open: () => unlessClosed(() => {}),
     isOpen: () => peer !== undefined && !isClosed,
-    offer: () => unlessClosed(async (peer) => describe(peer, await peer.createOffer())),
+    offer: () =>
+      unlessClosed(async (peer) => applyLocalDescription(peer, await peer.createOffer())),
     /** Returns the answer to an offer. The other side can send further offers during the call. */
-    answer: (offer: Description) =>
+    answer: (offer: SessionDescription) =>
       unlessClosed(async (peer) => {
-        await takeRemote(peer, offer)
-        return describe(peer, await peer.createAnswer())
+        await applyRemoteDescription(peer, offer)
+        return applyLocalDescription(peer, await peer.createAnswer())
       }),
     /** Takes the other side's answer to the offer that was made here. */
-    async takeAnswer(answer: Description) {
-      if (peer) await unlessClosed((peer) => takeRemote(peer, answer))
+    async takeAnswer(answer: SessionDescription) {
+      if (peer) await unlessClosed((peer) => applyRemoteDescription(peer, answer))
     },
     /**
      * Takes a candidate of the other side. It may arrive before the offer or answer, and then waits
      * for it.
      */
     async addCandidate(candidate: RTCIceCandidateInit) {
-      await remoteKnown
+      await remoteReady
       await unlessClosed((peer) => peer.addIceCandidate(candidate))
     },
     /** Turns the microphone or camera off or on again. Returns true if it is off now. */
     toggle(kind: 'audio' | 'video'): boolean {
       if (!microphone?.getTracks().some((track) => track.kind === kind)) return false
       if (!mutedKinds.delete(kind)) mutedKinds.add(kind)
-      switchTracks()
+      updateTracks()
       return mutedKinds.has(kind)
     },
     close,

@@ -49,7 +49,7 @@ test('a tile shows a badge while its own camera detects motion', async () => {
 
 test('the live dialog keeps the latest 50 motion events', () => {
   useCamerasStore().addCamera({ cameraId: '7', cameraName: 'Gate', deviceId: 'gate-device' })
-  const { isMoving, events } = effectScope().run(() => useMotionEvents(() => 7))!
+  const { hasMotion, events } = effectScope().run(() => useMotionEvents(() => 7))!
   for (let turn = 0; turn < 60; turn++) {
     const value = turn === 59
     dispatchHubEvent('device_value_changed', {
@@ -58,7 +58,7 @@ test('the live dialog keeps the latest 50 motion events', () => {
       value,
     })
   }
-  expect(isMoving.value).toBe(true)
+  expect(hasMotion.value).toBe(true)
   expect(events.value).toHaveLength(50)
   expect(events.value.slice(0, 2).map(({ active }) => active)).toEqual([true, false])
 })

@@ -1,5 +1,5 @@
 import { useToast } from '@/shell/useToast'
-import { canHear, canMove } from './types'
+import { supportsAudio, supportsPtz } from './types'
 import { useCameraModal } from './useCameraModal'
 import { useCamerasStore } from './useCamerasStore'
 
@@ -25,7 +25,8 @@ export async function openLiveDialog({
   useCameraModal().open({
     cameraId,
     cameraName: cameraName || 'Camera',
-    hasPtz: hasPtz || canMove(camera) || Boolean(camera?.ptzServiceUrl || camera?.ptz_service_url),
-    hasAudio: canHear(camera),
+    hasPtz:
+      hasPtz || supportsPtz(camera) || Boolean(camera?.ptzServiceUrl || camera?.ptz_service_url),
+    hasAudio: supportsAudio(camera),
   })
 }

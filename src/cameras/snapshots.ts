@@ -54,18 +54,18 @@ async function readSnapshot(cameraId: string): Promise<Blob> {
  * - If loading fails, the last picture stays.
  * - Turning privacy mode on or off removes the last picture and loads a new one.
  * - A secret camera has no picture until its PIN was entered.
- * - While `isWanted` returns false, only `refresh()` loads a picture. It rejects if that fails.
+ * - While `shouldReload` returns false, only `refresh()` loads a picture. It rejects if that fails.
  */
 export function useCameraSnapshot(
   cameraId: () => string | number | null | undefined,
   renewMs: MaybeRefOrGetter<number> = RENEW_MS,
-  isWanted: () => boolean = () => true,
+  isActive: () => boolean = () => true,
 ) {
   const snapshot = ref<string | null>(null)
   let shownAt = 0
   const latest = latestWins()
   const cameras = useCamerasStore()
-  const shownId = () => {
+  const unlockedId = () => {
     const id = String(cameraId() ?? '')
     return cameras.isLocked(id) ? '' : id
   }
@@ -80,25 +80,25 @@ export function useCameraSnapshot(
    * Don't request pictures of disconnected cameras: the hub would wait long for each, and delay the
    * pictures of the others.
    */
-  const isOff = () => cameras.getCamera(shownId())?.connected === false
+  const isDisconnected = () => cameras.getCamera(unlockedId())?.connected === false
 
-  async function read(isManual: boolean) {
+  async function loadPicture(isManual: boolean) {
     if (!cameraId() || document.hidden) return
     const isLatest = latest()
     // The list has to be loaded first, because it says which cameras are secret.
     await cameras.initialize()
-    const id = isLatest() && (isManual || !isOff()) && shownId()
+    const id = isLatest() && (isManual || !isDisconnected()) && unlockedId()
     const picture = id && (await fetchSnapshot(id))
     if (picture && isLatest()) show(picture)
   }
 
-  const refresh = () => read(true)
+  const refresh = () => loadPicture(true)
   const renew = () => {
-    if (isWanted() && !isOff()) read(false).catch(() => {})
+    if (isActive() && !isDisconnected()) loadPicture(false).catch(() => {})
   }
 
   watch(
-    [shownId, () => cameras.isPrivate(shownId())],
+    [unlockedId, () => cameras.isPrivate(unlockedId())],
     () => {
       latest.drop()
       show(null)
@@ -108,7 +108,7 @@ export function useCameraSnapshot(
   )
   watch(reloadCount, renew)
   // After a short scroll away and back, the last picture is still recent enough.
-  watch([isWanted, isOff], () => {
+  watch([isActive, isDisconnected], () => {
     if (Date.now() - shownAt >= toValue(renewMs)) renew()
   })
   if (toValue(renewMs)) useIntervalFn(renew, renewMs)

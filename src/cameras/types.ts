@@ -41,8 +41,9 @@ export interface PtzMove {
   zoom: number
 }
 
-export const canMove = (camera: Camera | undefined) => Boolean(camera?.hasPtz || camera?.has_ptz)
-export const canHear = (camera: Camera | undefined) =>
+export const supportsPtz = (camera: Camera | undefined) =>
+  Boolean(camera?.hasPtz || camera?.has_ptz)
+export const supportsAudio = (camera: Camera | undefined) =>
   Boolean(camera?.hasAudio || camera?.has_audio)
 
 /** Returns the id of the camera that a device belongs to, if its record has one. */

@@ -13,18 +13,18 @@ const FADE_MS = 300
 
 const isOpen = ref(false)
 const current = shallowRef<CameraModalTarget | null>(null)
-let clearing: ReturnType<typeof setTimeout> | undefined
+let clearTimer: ReturnType<typeof setTimeout> | undefined
 
 function open(target: CameraModalTarget) {
-  clearTimeout(clearing)
+  clearTimeout(clearTimer)
   current.value = target
   isOpen.value = true
 }
 
 function close() {
   isOpen.value = false
-  clearTimeout(clearing)
-  clearing = setTimeout(() => (current.value = null), FADE_MS)
+  clearTimeout(clearTimer)
+  clearTimer = setTimeout(() => (current.value = null), FADE_MS)
 }
 
 onSessionEnd(close)

@@ -5,27 +5,27 @@ import type { DeviceValueChange } from '@/devices/model/types'
 import { useCamerasStore } from './useCamerasStore'
 
 /**
- * Returns whether a camera detects motion, as its linked device reports it. `onReport` is called with
- * each report.
+ * Returns whether a camera detects motion, as its linked device reports it. `onReport` is called
+ * with each report.
  */
 export function useCameraMotion(
   cameraId: () => string | number,
-  onReport?: (isMoving: boolean) => void,
+  onReport?: (hasMotion: boolean) => void,
 ): Ref<boolean> {
-  const isMoving = ref(false)
+  const hasMotion = ref(false)
   const camera = () => useCamerasStore().getCamera(String(cameraId()))
   onHubEvent<DeviceValueChange>('device_value_changed', ({ deviceId, valueKey, value }) => {
     if (valueKey !== 'motion_detected' || !deviceId) return
     if (camera()?.deviceId !== deviceId) return
-    isMoving.value = value === true || value === 'true'
-    onReport?.(isMoving.value)
+    hasMotion.value = value === true || value === 'true'
+    onReport?.(hasMotion.value)
   })
   // While the hub was disconnected, the event for the end of the motion may have been missed.
-  onHubConnect(() => (isMoving.value = false))
+  onHubConnect(() => (hasMotion.value = false))
   // A disconnected camera doesn't report the end of the motion either.
   whenever(
     () => camera()?.connected === false,
-    () => (isMoving.value = false),
+    () => (hasMotion.value = false),
   )
-  return isMoving
+  return hasMotion
 }

@@ -16,24 +16,25 @@ export function useFrozenVideo(
   const isFrozen = ref(false)
   const visibility = useDocumentVisibility()
   const isWatched = computed(() => isPlaying.value && visibility.value === 'visible')
-  let counted: number | undefined
+  let lastFrameCount: number | undefined
   /**
    * The number of checks without a new frame. They are counted instead of the time, because the
    * clock also runs while the device sleeps.
    */
-  let missed = 0
+  let checksWithoutFrame = 0
 
   async function check() {
     const frames = await countFrames()
     if (!isWatched.value) return
-    missed = frames !== undefined && frames === counted ? missed + 1 : 0
-    counted = frames
-    isFrozen.value = missed * CHECK_MS >= STILL_AFTER_MS
+    checksWithoutFrame =
+      frames !== undefined && frames === lastFrameCount ? checksWithoutFrame + 1 : 0
+    lastFrameCount = frames
+    isFrozen.value = checksWithoutFrame * CHECK_MS >= STILL_AFTER_MS
   }
 
   const { pause, resume } = useIntervalFn(check, CHECK_MS, { immediate: false })
   watch(isWatched, (isOn) => {
-    missed = 0
+    checksWithoutFrame = 0
     if (isOn) resume()
     else pause()
   })

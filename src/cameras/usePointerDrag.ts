@@ -17,16 +17,16 @@ export function usePointerDrag() {
     listeners?.abort()
     listeners = new AbortController()
     const { signal } = listeners
-    const own = (run: (event: PointerEvent) => void) => (event: PointerEvent) => {
+    const forSamePointer = (run: (event: PointerEvent) => void) => (event: PointerEvent) => {
       if (event.pointerId === press.pointerId) run(event)
     }
     const finish = (event: Event) => {
       listeners?.abort()
       end?.(event)
     }
-    window.addEventListener('pointermove', own(move), { signal })
-    window.addEventListener('pointerup', own(finish), { signal })
-    window.addEventListener('pointercancel', own(finish), { signal })
+    window.addEventListener('pointermove', forSamePointer(move), { signal })
+    window.addEventListener('pointerup', forSamePointer(finish), { signal })
+    window.addEventListener('pointercancel', forSamePointer(finish), { signal })
     // After the window has lost the focus, the browser doesn't report the release.
     window.addEventListener('blur', finish, { signal })
     return true

@@ -22,7 +22,7 @@ interface StreamEndpoints {
 export const defaultIceServers = publicServices.iceServers.slice(0, 1)
 
 const GATHERING_MS = 2000
-const PAUSE_MS = 500
+const RECONNECT_DELAY_MS = 500
 
 export async function findStream(cameraId: string | number): Promise<StreamSource> {
   const path = apiPath`/cameras/${cameraId}/go2rtc/endpoints`
@@ -48,8 +48,8 @@ export function useWhepStream(options: {
   source: () => Promise<StreamSource>
   /**
    * Opens the microphone, for doorphones. It is closed with the connection. To keep the microphone
-   * off at first, return an empty stream: that negotiates an audio line, and `speak` calls this
-   * function again later.
+   * off at first, return an empty stream: that negotiates an audio line, and `enableMicrophone`
+   * calls this function again later.
    */
   openMicrophone?: () => Promise<MediaStream | undefined>
   /** Called for each track, with the stream that it belongs to. */
@@ -65,10 +65,10 @@ export function useWhepStream(options: {
 
   /** The current attempt. A new attempt aborts the one before. */
   let attempt: Attempt | null = null
-  let pause: ReturnType<typeof setTimeout> | undefined
+  let reconnectTimer: ReturnType<typeof setTimeout> | undefined
 
   function release() {
-    clearTimeout(pause)
+    clearTimeout(reconnectTimer)
     attempt?.abort.abort()
     attempt?.peer?.close()
     closeMicrophone(attempt?.microphone)
@@ -87,21 +87,21 @@ export function useWhepStream(options: {
   async function connect(): Promise<boolean> {
     if (connecting.value || connected.value) return connected.value
     release()
-    const mine: Attempt = { abort: new AbortController() }
-    const { signal } = mine.abort
-    attempt = mine
+    const newAttempt: Attempt = { abort: new AbortController() }
+    const { signal } = newAttempt.abort
+    attempt = newAttempt
     connecting.value = true
     error.value = null
     try {
       const { whepUrl, iceServers } = await options.source()
       signal.throwIfAborted()
-      mine.microphone = await options.openMicrophone?.()
+      newAttempt.microphone = await options.openMicrophone?.()
       // The connection may have been closed while the browser was asking the user to allow the
       // microphone.
-      if (signal.aborted) closeMicrophone(mine.microphone)
+      if (signal.aborted) closeMicrophone(newAttempt.microphone)
       signal.throwIfAborted()
-      mine.peer = openPeer(iceServers ?? defaultIceServers, mine.microphone)
-      await negotiate(mine.peer, whepUrl, signal)
+      newAttempt.peer = openPeer(iceServers ?? defaultIceServers, newAttempt.microphone)
+      await negotiate(newAttempt.peer, whepUrl, signal)
       return true
     } catch (reason) {
       if (signal.aborted) return false
@@ -134,22 +134,22 @@ export function useWhepStream(options: {
   }
 
   /** Opens the microphone if it was kept off when the stream began. */
-  async function speak() {
-    const mine = attempt
+  async function enableMicrophone() {
+    const currentAttempt = attempt
     // Without a peer there is no connection yet to which the voice could be added. If `connect` is
     // running, it opens the microphone itself.
-    if (!mine?.peer) return
+    if (!currentAttempt?.peer) return
     const microphone = await options.openMicrophone?.()
-    if (mine !== attempt) return closeMicrophone(microphone)
-    mine.microphone = microphone
-    const [, line] = mine.peer.getTransceivers()
-    await line!.sender.replaceTrack(microphone?.getAudioTracks()[0] ?? null)
+    if (currentAttempt !== attempt) return closeMicrophone(microphone)
+    currentAttempt.microphone = microphone
+    const [, audioTransceiver] = currentAttempt.peer.getTransceivers()
+    await audioTransceiver!.sender.replaceTrack(microphone?.getAudioTracks()[0] ?? null)
   }
 
   /** Returns the number of frames received, or undefined if the browser doesn't report it. */
   async function countFrames(): Promise<number | undefined> {
-    const [line] = attempt?.peer?.getTransceivers() ?? []
-    for (const report of (await line?.receiver.getStats())?.values() ?? []) {
+    const [videoTransceiver] = attempt?.peer?.getTransceivers() ?? []
+    for (const report of (await videoTransceiver?.receiver.getStats())?.values() ?? []) {
       if (report.type === 'inbound-rtp') return report.framesDecoded
     }
   }
@@ -161,7 +161,7 @@ export function useWhepStream(options: {
 
   function reconnect() {
     disconnect()
-    pause = setTimeout(() => void connect(), PAUSE_MS)
+    reconnectTimer = setTimeout(() => void connect(), RECONNECT_DELAY_MS)
   }
 
   onScopeDispose(disconnect)
@@ -173,7 +173,7 @@ export function useWhepStream(options: {
     connect,
     disconnect,
     reconnect,
-    speak,
+    enableMicrophone,
     countFrames,
   }
 }

@@ -30,7 +30,7 @@ export type Outcome = { success: true; data?: unknown } | { success: false; erro
  */
 export const REQUEST_TIMEOUT_MS = 8_000
 
-type Answer = Record<string, unknown>
+type JsonObject = Record<string, unknown>
 
 /**
  * Signs in at a hub. `email` may also be a user name. It is trimmed, because phones add a space
@@ -51,17 +51,17 @@ export const requestRegistration = (apiUrl: string, account: Record<string, stri
   post(`${apiUrl}/auth/register`, account)
 
 /** Reads the tokens and the user from a response. Returns null if it contains no token. */
-export function parseSignIn(answer: Answer): SignIn | null {
-  const accessToken = text(answer.accessToken) ?? text(answer.token)
+export function parseSignIn(answer: JsonObject): SignIn | null {
+  const accessToken = textOrNull(answer.accessToken) ?? textOrNull(answer.token)
   return accessToken
-    ? { accessToken, refreshToken: text(answer.refreshToken), user: userOf(answer.user) }
+    ? { accessToken, refreshToken: textOrNull(answer.refreshToken), user: userOf(answer.user) }
     : null
 }
 
 export async function requestNewToken(apiUrl: string, refreshToken: string): Promise<string> {
   const url = `${apiUrl}/auth/refresh`
   const answer = await post(url, { refreshToken }, { 'X-Skip-Interceptor': 'true' })
-  const token = text(answer.accessToken)
+  const token = textOrNull(answer.accessToken)
   // A response without a token counts as a refusal, because another request would get the same
   // response.
   if (!token) throw new ApiError('The response contains no access token', 401, answer)
@@ -70,9 +70,9 @@ export async function requestNewToken(apiUrl: string, refreshToken: string): Pro
 
 /** Returns the user to whom a token belongs. */
 export async function requestUser(url: string, token: string): Promise<User> {
-  const person = userOf(await get(url, token))
-  if (!person) throw new Error('The response contains no user')
-  return person
+  const user = userOf(await get(url, token))
+  if (!user) throw new Error('The response contains no user')
+  return user
 }
 
 export async function requestCloudSignIn(
@@ -82,9 +82,13 @@ export async function requestCloudSignIn(
 ): Promise<Tokens> {
   const credentials = { grant_type: 'password', username, password }
   const answer = await post(`${cloudApiUrl}/oauth2/token`, credentials)
-  const accessToken = text(answer.access_token) ?? text(answer.accessToken) ?? text(answer.token)
+  const accessToken =
+    textOrNull(answer.access_token) ?? textOrNull(answer.accessToken) ?? textOrNull(answer.token)
   if (!accessToken) throw new Error('Cloud login failed')
-  return { accessToken, refreshToken: text(answer.refresh_token) ?? text(answer.refreshToken) }
+  return {
+    accessToken,
+    refreshToken: textOrNull(answer.refresh_token) ?? textOrNull(answer.refreshToken),
+  }
 }
 
 export const requestCloudUser = (cloudApiUrl: string, token: string): Promise<CloudUser> =>
@@ -92,15 +96,17 @@ export const requestCloudUser = (cloudApiUrl: string, token: string): Promise<Cl
 
 /** Returns the message to show for a failed request: the server's own, if it sent one. */
 export function failureText(error: unknown, fallback: string): string {
-  const answer = (error instanceof ApiError ? error.data : null) as Answer | null
+  const answer = (error instanceof ApiError ? error.data : null) as JsonObject | null
   if (Array.isArray(answer?.error)) {
-    const messages = answer.error.map((item: { message?: unknown } | null) => text(item?.message))
+    const messages = answer.error.map((item: { message?: unknown } | null) =>
+      textOrNull(item?.message),
+    )
     return messages.filter(Boolean).join(', ') || fallback
   }
   return (
-    text(answer?.error) ??
-    text(answer?.message) ??
-    (error instanceof Error && !answer ? text(error.message) : null) ??
+    textOrNull(answer?.error) ??
+    textOrNull(answer?.message) ??
+    (error instanceof Error && !answer ? textOrNull(error.message) : null) ??
     fallback
   )
 }
@@ -123,8 +129,8 @@ export const isRefusedByServer = (error: unknown): error is ApiError =>
  */
 export function signOutReasonOf(error: unknown): SignOutReason {
   if (!isRefusedByServer(error)) return HUB_UNREACHABLE
-  const words = error.status === 401 ? '' : failureText(error, '')
-  return words ? { words } : 'auth.sessionExpired'
+  const message = error.status === 401 ? '' : failureText(error, '')
+  return message ? { message } : 'auth.sessionExpired'
 }
 
 /** True if the server has accepted or refused the request, so it can be reached. */
@@ -135,16 +141,20 @@ export const hasResponse = (request: Promise<unknown>): Promise<boolean> =>
  * Returns the failure for the form, and logs its message. The request itself must not be logged,
  * because it contains a password.
  */
-export function failedOutcome(what: string, error: unknown): { success: false; error: string } {
-  const text = failureText(error, what)
-  console.error(`${what}:`, text)
-  return { success: false, error: text }
+export function failedOutcome(summary: string, error: unknown): { success: false; error: string } {
+  const message = failureText(error, summary)
+  console.error(`${summary}:`, message)
+  return { success: false, error: message }
 }
 
 const get = (url: string, token: string) =>
   send(url, { headers: { Authorization: `Bearer ${token}` } })
 
-function post(url: string, body: object, headers: Record<string, string> = {}): Promise<Answer> {
+function post(
+  url: string,
+  body: object,
+  headers: Record<string, string> = {},
+): Promise<JsonObject> {
   return send(url, {
     method: 'POST',
     headers: { 'Content-Type': 'application/json', ...headers },
@@ -160,7 +170,7 @@ export function fetchWithTimeout(ms: number, url: string, options: RequestInit):
   })
 }
 
-async function send(url: string, options: RequestInit): Promise<Answer> {
+async function send(url: string, options: RequestInit): Promise<JsonObject> {
   const response = await fetchWithTimeout(REQUEST_TIMEOUT_MS, url, options)
   const answer = await parseJsonResponse(response)
   if (!response.ok) {
@@ -170,10 +180,11 @@ async function send(url: string, options: RequestInit): Promise<Answer> {
       answer,
     )
   }
-  return typeof answer === 'object' && answer !== null ? (answer as Answer) : {}
+  return typeof answer === 'object' && answer !== null ? (answer as JsonObject) : {}
 }
 
-const text = (value: unknown): string | null => (typeof value === 'string' && value ? value : null)
+const textOrNull = (value: unknown): string | null =>
+  typeof value === 'string' && value ? value : null
 
 function userOf(value: unknown): User | null {
   const user = value as Partial<User> | null | undefined

@@ -4,19 +4,19 @@
  * even if the old one hasn't finished.
  */
 export function singleFlight<A extends unknown[], T>(run: (...args: A) => Promise<T>) {
-  let pending: Promise<T> | null = null
-  const share = (...args: A): Promise<T> => {
-    if (pending) return pending
-    const mine = run(...args).finally(() => {
-      if (pending === mine) pending = null
+  let pendingRun: Promise<T> | null = null
+  const runShared = (...args: A): Promise<T> => {
+    if (pendingRun) return pendingRun
+    const newRun = run(...args).finally(() => {
+      if (pendingRun === newRun) pendingRun = null
     })
-    pending = mine
-    return mine
+    pendingRun = newRun
+    return newRun
   }
-  share.drop = () => {
-    pending = null
+  runShared.drop = () => {
+    pendingRun = null
   }
-  return share
+  return runShared
 }
 
 /**
@@ -25,13 +25,13 @@ export function singleFlight<A extends unknown[], T>(run: (...args: A) => Promis
  * on their way outdated.
  */
 export function latestWins() {
-  let current = 0
+  let newestNumber = 0
   const begin = () => {
-    const mine = ++current
-    return () => mine === current
+    const ownNumber = ++newestNumber
+    return () => ownNumber === newestNumber
   }
   begin.drop = () => {
-    current++
+    newestNumber++
   }
   return begin
 }
@@ -73,30 +73,34 @@ export function limitConcurrency(limit: number) {
 }
 
 /**
- * Collects items and passes them to `take` in batches, with a pause between the batches. If
+ * Collects items and passes them to `handleBatch` in batches, with a pause between the batches. If
  * the last batch is longer ago than that pause, an item is passed on at once. `flush()` passes on
  * all waiting items without a pause.
  */
-export function createBatcher<T>(pause: number | (() => number), take: (items: T[]) => void) {
-  let waiting: T[] = []
-  let last = -Infinity
+export function createBatcher<T>(
+  pause: number | (() => number),
+  handleBatch: (items: T[]) => void,
+) {
+  let waitingItems: T[] = []
+  let lastFlush = -Infinity
   let timer: ReturnType<typeof setTimeout> | undefined
 
   function flush() {
     clearTimeout(timer)
     timer = undefined
-    last = performance.now()
-    const items = waiting
-    waiting = []
-    if (items.length > 0) take(items)
+    lastFlush = performance.now()
+    const items = waitingItems
+    waitingItems = []
+    if (items.length > 0) handleBatch(items)
   }
 
   return {
     add(item: T) {
-      waiting.push(item)
-      const wait = last + (typeof pause === 'number' ? pause : pause()) - performance.now()
-      if (wait <= 0) flush()
-      else timer ??= setTimeout(flush, wait)
+      waitingItems.push(item)
+      const remainingPause =
+        lastFlush + (typeof pause === 'number' ? pause : pause()) - performance.now()
+      if (remainingPause <= 0) flush()
+      else timer ??= setTimeout(flush, remainingPause)
     },
     flush,
   }

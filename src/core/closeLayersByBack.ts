@@ -18,33 +18,33 @@ import { isPageUnloading } from './pageUnloading'
  * How long the spare entry is kept after the last layer has closed. When a menu item opens a
  * dialog, the dialog can then use the same entry.
  */
-const LINGER_MS = 500
+const KEEP_SPARE_MS = 500
 /**
  * When the browser is loading another document, the spare entry stays for up to this time. Removing
  * it would cancel the loading.
  */
-const LEAVING_MS = 60_000
+const UNLOAD_TIMEOUT_MS = 60_000
 /**
  * How long to wait until the browser has arrived at a history entry. Browsers sometimes lose a
  * step, and the page would then be blocked for ever.
  */
-const PATIENCE_MS = 3000
+const ARRIVAL_TIMEOUT_MS = 3000
 /** Presses of Back that follow each other faster than this are reverted together. */
-const CALM_MS = 50
+const SETTLE_MS = 50
 
 /**
  * This listener is registered before the router's own, so it can keep events from the router with
  * `stopImmediatePropagation`.
  */
-let onPop: (event: PopStateEvent) => void = () => {}
-globalThis.addEventListener?.('popstate', (event) => onPop(event))
+let handlePopState: (event: PopStateEvent) => void = () => {}
+globalThis.addEventListener?.('popstate', (event) => handlePopState(event))
 
 export function closeLayersByBack(router: Router): void {
   const { history } = router.options
   const browser = window.history
 
-  let onSpare = false
-  let lingering: ReturnType<typeof setTimeout> | undefined
+  let isOnSpare = false
+  let removalTimer: ReturnType<typeof setTimeout> | undefined
   let isNavigating = false
   /**
    * Set while this module moves the browser back to the page's history entry, which the router must
@@ -52,92 +52,93 @@ export function closeLayersByBack(router: Router): void {
    * page's. The other events come from the moves. `at` is the position that the browser has
    * reached.
    */
-  let returning: { at: number; end(): void } | undefined
-  let correction: ReturnType<typeof setTimeout> | undefined
+  let returnMove: { at: number; end(): void } | undefined
+  let correctionTimer: ReturnType<typeof setTimeout> | undefined
   let arrival: Promise<unknown> = Promise.resolve()
   /** Presses of Back that have closed no layer yet. */
   let presses = 0
   /**
    * The position to which the router itself is going. Its `popstate` event is not a press of Back.
    */
-  let ownStep: number | undefined
+  let routerPosition: number | undefined
 
-  const pageAt = () => Number(history.state.position)
-  const here = () => pageAt() + (onSpare ? 1 : 0)
+  const pagePosition = () => Number(history.state.position)
+  const expectedPosition = () => pagePosition() + (isOnSpare ? 1 : 0)
 
   function returnToPage(from: number) {
     arrival = new Promise<void>((resolve) => {
-      const patience = setTimeout(() => {
+      const timeout = setTimeout(() => {
         resolve()
         // The step may have got lost. Repeating a step forward is safe if there is no further entry
         // ahead. Repeating a step back never is, because it could leave the page.
         const at = Number(browser.state.position)
-        if (at < here() && (onSpare || !history.state.forward)) stepToPage(at)
-      }, PATIENCE_MS)
+        if (at < expectedPosition() && (isOnSpare || !history.state.forward)) stepToPage(at)
+      }, ARRIVAL_TIMEOUT_MS)
       const end = () => {
-        clearTimeout(patience)
-        returning = undefined
+        clearTimeout(timeout)
+        returnMove = undefined
         resolve()
-        settle()
-        void answerPresses()
+        updateSpareEntry()
+        void handlePresses()
       }
-      returning = { at: from, end }
+      returnMove = { at: from, end }
       stepToPage(from)
     })
   }
 
   function stepToPage(from: number) {
     // `history.go(0)` would reload the page.
-    if (from === here()) returning?.end()
-    else browser.go(here() - from)
+    if (from === expectedPosition()) returnMove?.end()
+    else browser.go(expectedPosition() - from)
   }
 
   /**
    * Called for each `popstate` event until the browser has arrived at the page's history entry.
    * Each position below the page is another press of Back.
    */
-  function trackReturn(way: NonNullable<typeof returning>, position: number) {
-    presses += Math.max(0, Math.min(way.at, here()) - position)
-    way.at = position
-    clearTimeout(correction)
-    if (position === here()) return way.end()
+  function trackReturn(move: NonNullable<typeof returnMove>, position: number) {
+    presses += Math.max(0, Math.min(move.at, expectedPosition()) - position)
+    move.at = position
+    clearTimeout(correctionTimer)
+    if (position === expectedPosition()) return move.end()
     // Wait until the browser has settled: two steps at the same time can lead past the page, or
     // cancel each other.
-    correction = setTimeout(stepToPage, CALM_MS, position)
-    void answerPresses()
+    correctionTimer = setTimeout(stepToPage, SETTLE_MS, position)
+    void handlePresses()
   }
 
   /** Leaves the spare entry. Has to be finished before anything else changes the history. */
   async function leaveSpare() {
     await arrival
-    if (onSpare) {
-      onSpare = false
-      if (!returning) returnToPage(Number(browser.state.position))
+    if (isOnSpare) {
+      isOnSpare = false
+      if (!returnMove) returnToPage(Number(browser.state.position))
     }
     await arrival
   }
 
-  function settle() {
-    clearTimeout(lingering)
+  function updateSpareEntry() {
+    clearTimeout(removalTimer)
     if (layers.length === 0) {
       // While another document is loading, wait: a step in the history would cancel that.
-      const leave = () => void (isPageUnloading(LEAVING_MS) || returning ? settle() : leaveSpare())
-      if (onSpare) lingering = setTimeout(leave, LINGER_MS)
+      const removeSpareEntry = () =>
+        void (isPageUnloading(UNLOAD_TIMEOUT_MS) || returnMove ? updateSpareEntry() : leaveSpare())
+      if (isOnSpare) removalTimer = setTimeout(removeSpareEntry, KEEP_SPARE_MS)
       return
     }
     const isFirst = !history.state.back
     const isMoving = isNavigating || router.currentRoute.value.fullPath !== history.location
-    if (!isFirst || isMoving || returning || onSpare) return
-    browser.pushState({ ...browser.state, position: here() + 1, isSpare: true }, '')
-    onSpare = true
+    if (!isFirst || isMoving || returnMove || isOnSpare) return
+    browser.pushState({ ...browser.state, position: expectedPosition() + 1, isSpare: true }, '')
+    isOnSpare = true
   }
-  watch(() => layers.length, settle, { flush: 'sync' })
+  watch(() => layers.length, updateSpareEntry, { flush: 'sync' })
 
   /**
    * Closes one layer for each press of Back. If there are more presses than layers, the rest go
    * back in the history.
    */
-  async function answerPresses() {
+  async function handlePresses() {
     for (let top = layers.at(-1); presses > 0 && top; top = layers.at(-1)) {
       top.close()
       presses--
@@ -146,7 +147,7 @@ export function closeLayersByBack(router: Router): void {
       // presses.
       if (layers.includes(top)) presses = 0
     }
-    if (returning) return
+    if (returnMove) return
     if (presses > 0) history.go(-presses)
     presses = 0
   }
@@ -155,25 +156,25 @@ export function closeLayersByBack(router: Router): void {
    * Handles a single press of Back on the spare entry. The browser is then on the page's own entry,
    * and the spare entry is needed again only if another layer is still open.
    */
-  async function answerOnPage(position: number) {
-    await answerPresses()
+  async function handlePressOnSpare(position: number) {
+    await handlePresses()
     if (layers.length > 0) returnToPage(position)
-    else onSpare = false
+    else isOnSpare = false
   }
 
-  onPop = (event) => {
+  handlePopState = (event) => {
     const { state } = event
     if (typeof state?.position !== 'number') return
     const position: number = state.position
-    const isOwn = position === ownStep
-    ownStep = undefined
+    const isRouterMove = position === routerPosition
+    routerPosition = undefined
 
-    if (returning) {
+    if (returnMove) {
       event.stopImmediatePropagation()
-      trackReturn(returning, position)
-    } else if (state.isSpare && !onSpare) {
+      trackReturn(returnMove, position)
+    } else if (state.isSpare && !isOnSpare) {
       event.stopImmediatePropagation()
-      if (position < pageAt()) browser.go(-1)
+      if (position < pagePosition()) browser.go(-1)
       // The user pressed Forward, and the browser is on a spare entry that is no longer needed.
       // When it was added, the browser dropped the page that was ahead. So the router has to open
       // that page.
@@ -181,16 +182,16 @@ export function closeLayersByBack(router: Router): void {
         returnToPage(position)
         void arrival.then(() => state.forward && router.push(state.forward))
       }
-    } else if (position < here() && !isOwn) {
+    } else if (position < expectedPosition() && !isRouterMove) {
       if (layers.length > 0) {
         event.stopImmediatePropagation()
-        presses = here() - position
-        if (onSpare && presses === 1) return void answerOnPage(position)
+        presses = expectedPosition() - position
+        if (isOnSpare && presses === 1) return void handlePressOnSpare(position)
         returnToPage(position)
-        void answerPresses()
-      } else if (onSpare) {
+        void handlePresses()
+      } else if (isOnSpare) {
         event.stopImmediatePropagation()
-        onSpare = false
+        isOnSpare = false
         browser.go(-1)
       }
     }
@@ -198,29 +199,29 @@ export function closeLayersByBack(router: Router): void {
 
   const { go } = history
   history.go = async (delta, triggerListeners) => {
-    if (onSpare || returning) await leaveSpare()
-    ownStep = pageAt() + delta
+    if (isOnSpare || returnMove) await leaveSpare()
+    routerPosition = pagePosition() + delta
     go(delta, triggerListeners)
   }
   router.beforeResolve(async () => {
     isNavigating = true
-    if (onSpare || returning) await leaveSpare()
+    if (isOnSpare || returnMove) await leaveSpare()
   })
   const goOn = () => {
     isNavigating = false
-    void nextTick(settle)
+    void nextTick(updateSpareEntry)
   }
   router.afterEach((_to, _from, failure) => {
     // The router has opened another page while the browser was still moving. Positions below that
     // page then come from the move, not from presses of Back.
-    if (returning && !failure) returning.at = Number.NEGATIVE_INFINITY
+    if (returnMove && !failure) returnMove.at = Number.NEGATIVE_INFINITY
     goOn()
   })
   router.onError(goOn)
 
   // The page was reloaded while a layer was open, so the browser is still on the spare entry.
   if (browser.state?.isSpare) {
-    history.state.position = pageAt() - 1
-    returnToPage(pageAt() + 1)
+    history.state.position = pagePosition() - 1
+    returnToPage(pagePosition() + 1)
   }
 }

@@ -24,10 +24,10 @@ export type TokenKey = 'accessToken' | 'refreshToken' | 'cloudAccessToken' | 'cl
 
 /** The session at the cloud account. It is independent of the session at a hub. */
 export function cloudAccount(
-  stored: (key: TokenKey) => string | null,
-  keep: (key: TokenKey, value: string | null) => void,
+  readToken: (key: TokenKey) => string | null,
+  storeToken: (key: TokenKey, value: string | null) => void,
 ) {
-  const cloudAccessToken = ref(stored('cloudAccessToken'))
+  const cloudAccessToken = ref(readToken('cloudAccessToken'))
   const cloudUser = shallowRef<CloudUser | null>(null)
   const isCloudAuthenticated = computed(() => Boolean(cloudAccessToken.value))
 
@@ -44,8 +44,8 @@ export function cloudAccount(
   async function takeCloudTokens({ accessToken, refreshToken }: Tokens): Promise<void> {
     signOutReason.value = null
     cloudAccessToken.value = accessToken
-    keep('cloudAccessToken', accessToken)
-    keep('cloudRefreshToken', refreshToken)
+    storeToken('cloudAccessToken', accessToken)
+    storeToken('cloudRefreshToken', refreshToken)
     await fetchCloudUser()
   }
 
@@ -53,8 +53,8 @@ export function cloudAccount(
     const access = cloudAccessToken.value
     if (!access) return
     try {
-      const person = await requestCloudUser(getRuntimeConfig().cloudApiUrl, access)
-      if (access === cloudAccessToken.value) cloudUser.value = person
+      const user = await requestCloudUser(getRuntimeConfig().cloudApiUrl, access)
+      if (access === cloudAccessToken.value) cloudUser.value = user
     } catch (error) {
       if (access !== cloudAccessToken.value || isPageUnloading()) return
       const reason = signOutReasonOf(error)
@@ -67,9 +67,9 @@ export function cloudAccount(
 
   function resumeWithCloud(access: string) {
     const { cloudApiUrl } = getRuntimeConfig()
-    leave(HUB_UNREACHABLE)
+    endSessionInCloudMode(HUB_UNREACHABLE)
     return resumeWhenReachable(
-      () => !cloudAccessToken.value && stored('cloudAccessToken') === access,
+      () => !cloudAccessToken.value && readToken('cloudAccessToken') === access,
       () => hasResponse(requestCloudUser(cloudApiUrl, access)),
       () => (cloudAccessToken.value = access),
     )
@@ -77,22 +77,22 @@ export function cloudAccount(
 
   function logoutFromCloud() {
     cloudUser.value = null
-    if (isStoredSignIn()) keep('cloudRefreshToken', null)
+    if (isStoredSignIn()) storeToken('cloudRefreshToken', null)
     endCloudSession()
   }
 
   function endCloudSession(reason?: SignOutReason) {
-    if (isStoredSignIn()) keep('cloudAccessToken', null)
-    leave(reason)
+    if (isStoredSignIn()) storeToken('cloudAccessToken', null)
+    endSessionInCloudMode(reason)
   }
 
   /**
    * True if the token in the browser's storage is still that of this page. Another tab may have
    * signed out, or signed in another user.
    */
-  const isStoredSignIn = () => stored('cloudAccessToken') === cloudAccessToken.value
+  const isStoredSignIn = () => readToken('cloudAccessToken') === cloudAccessToken.value
 
-  function leave(reason?: SignOutReason) {
+  function endSessionInCloudMode(reason?: SignOutReason) {
     cloudAccessToken.value = null
     if (isCloudMode()) endSession(reason)
   }
@@ -100,7 +100,7 @@ export function cloudAccount(
   function syncWithOtherTabs() {
     if (!cloudAccessToken.value || isStoredSignIn()) return
     cloudUser.value = null
-    leave()
+    endSessionInCloudMode()
   }
 
   return {

@@ -7,19 +7,19 @@ interface Place {
 }
 
 /** A hub that carries out each request, but whose next responses get lost. */
-function deafHub(isChangeable: boolean) {
-  const held = [{ id: '0', name: 'Cellar' }]
+function hubWithLostResponses(isChangeable: boolean) {
+  const records = [{ id: '0', name: 'Cellar' }]
   let lost = 0
   const answer = async <T>(made: T) => {
     if (lost-- > 0) throw new TypeError('No answer')
     return made
   }
   const add = createOnce<Place, Place & { id: string }>({
-    existing: () => [...held],
-    read: async () => structuredClone(held),
-    create: ({ name }) => answer(held[held.push({ id: `${held.length}`, name }) - 1]!),
+    existing: () => [...records],
+    read: async () => structuredClone(records),
+    create: ({ name }) => answer(records[records.push({ id: `${records.length}`, name }) - 1]!),
     update: isChangeable
-      ? ({ id }, { name }) => answer(Object.assign(held[Number(id)]!, { name }))
+      ? ({ id }, { name }) => answer(Object.assign(records[Number(id)]!, { name }))
       : undefined,
   })
   return {
@@ -30,14 +30,14 @@ function deafHub(isChangeable: boolean) {
         () => false,
       )
     },
-    names: () => held.map(({ name }) => name),
+    names: () => records.map(({ name }) => name),
   }
 }
 
 afterEach(() => void vi.useRealTimers())
 
 test('a record whose response got lost is updated with the form, and not created again', async () => {
-  const { add, names } = deafHub(true)
+  const { add, names } = hubWithLostResponses(true)
   expect(await add('Cellar', true)).toBe(false)
   expect(await add('Barn', true)).toBe(false)
   expect(await add('Loft', true)).toBe(false)
@@ -48,7 +48,7 @@ test('a record whose response got lost is updated with the form, and not created
 })
 
 test('without an update function, each form creates one record, also after lost responses', async () => {
-  const { add, names } = deafHub(false)
+  const { add, names } = hubWithLostResponses(false)
   expect([await add('Cellar', true), await add('Barn', true), await add('Loft')]).toEqual([
     false,
     false,
@@ -60,7 +60,7 @@ test('without an update function, each form creates one record, also after lost 
 
 test('an identical form on the next day creates another record', async () => {
   vi.useFakeTimers({ toFake: ['Date'] })
-  const { add, names } = deafHub(false)
+  const { add, names } = hubWithLostResponses(false)
   await add('Barn', true)
   vi.setSystemTime(Date.now() + 24 * 3_600_000)
   await add('Barn')
@@ -68,7 +68,7 @@ test('an identical form on the next day creates another record', async () => {
 })
 
 test('nothing is created if another user has signed in meanwhile', async () => {
-  const { add, names } = deafHub(false)
+  const { add, names } = hubWithLostResponses(false)
   await add('Barn', true)
   const again = add('Barn')
   const next = add('Loft')

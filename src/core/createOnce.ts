@@ -14,7 +14,7 @@ interface Options<F, R, A> {
    * Updates the record of an earlier attempt with what the user has changed in the form since then.
    * Without this function, a changed form creates another record.
    */
-  update?: (made: R, form: F) => Promise<unknown>
+  update?: (lostRecord: R, form: F) => Promise<unknown>
   /**
    * Returns the list that the screen shows. If it is empty, it may not be loaded yet, so `read`
    * loads it before the first attempt.
@@ -43,26 +43,26 @@ interface Attempt<F> {
  */
 export function createOnce<F extends object, R extends { id: string }, A = R>({
   create,
-  update: change,
-  existing: before,
+  update: updateRecord,
+  existing: existingRecords,
   read,
   isSame = matchesFields,
 }: Options<F, R, A>) {
   let lostAttempts: Attempt<F>[] = []
 
-  async function idsNow() {
-    const shown = before?.()
-    const held = shown?.length ? shown : await read().catch(() => undefined)
-    return held && new Set(held.map(({ id }) => id))
+  async function readExistingIds() {
+    const shownRecords = existingRecords?.()
+    const records = shownRecords?.length ? shownRecords : await read().catch(() => undefined)
+    return records && new Set(records.map(({ id }) => id))
   }
 
-  async function findMade(form: F): Promise<R | undefined> {
-    const isAgain = (tried: Attempt<F>) =>
+  async function findLostRecord(form: F): Promise<R | undefined> {
+    const isRetry = (tried: Attempt<F>) =>
       isSameValue(tried.form, form) && Date.now() - tried.at < RETRY_WINDOW_MS
-    const alike = change ? lostAttempts : lostAttempts.filter(isAgain)
-    if (!alike.some(({ existingIds: others }) => others)) return undefined
+    const earlierAttempts = updateRecord ? lostAttempts : lostAttempts.filter(isRetry)
+    if (!earlierAttempts.some(({ existingIds }) => existingIds)) return undefined
     return (await readBeforeSave(read))?.find((record) =>
-      alike.some(
+      earlierAttempts.some(
         (tried) => tried.existingIds?.has(record.id) === false && isSame(record, tried.form, form),
       ),
     )
@@ -70,20 +70,23 @@ export function createOnce<F extends object, R extends { id: string }, A = R>({
 
   return async (form: F): Promise<R | A> => {
     // Forget attempts that were made in another session or home.
-    lostAttempts = lostAttempts.filter(({ isSameSession: isOwn }) => isOwn())
-    const [first] = lostAttempts
-    const mine: Attempt<F> = { form: copyOf(form), isSameSession: sameSession(), at: Date.now() }
-    mine.existingIds = change && first ? first.existingIds : await idsNow()
+    lostAttempts = lostAttempts.filter(({ isSameSession }) => isSameSession())
+    const [firstAttempt] = lostAttempts
+    const attempt: Attempt<F> = { form: copyOf(form), isSameSession: sameSession(), at: Date.now() }
+    attempt.existingIds =
+      updateRecord && firstAttempt ? firstAttempt.existingIds : await readExistingIds()
     try {
-      const made = await findMade(form)
+      const lostRecord = await findLostRecord(form)
       // The user has signed out, or changed to another home, while this was waiting.
-      if (!mine.isSameSession()) throw new TypeError(UNREACHABLE_TEXT)
-      if (made) await change?.(made, form)
-      const answer = made ?? (await create(form))
-      lostAttempts = change ? [] : lostAttempts.filter((tried) => !isSameValue(tried.form, form))
+      if (!attempt.isSameSession()) throw new TypeError(UNREACHABLE_TEXT)
+      if (lostRecord) await updateRecord?.(lostRecord, form)
+      const answer = lostRecord ?? (await create(form))
+      lostAttempts = updateRecord
+        ? []
+        : lostAttempts.filter((tried) => !isSameValue(tried.form, form))
       return answer
     } catch (error) {
-      if (isHubUnavailable(error)) lostAttempts.push(mine)
+      if (isHubUnavailable(error)) lostAttempts.push(attempt)
       throw error
     }
   }

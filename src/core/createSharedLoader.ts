@@ -2,13 +2,13 @@ import { computed, reactive, shallowRef, toValue, watch, type MaybeRefOrGetter }
 import { onHubConnect } from './hubEvents'
 import { isHubUnavailable } from './transport'
 
-interface Read<T> {
+interface SharedData<T> {
   users: number
   data: T | null
   loading: boolean
   error: string | null
   /** The hub could not be reached, so the data is loaded again after the reconnect. */
-  isMissed: boolean
+  needsRetry: boolean
 }
 
 /**
@@ -17,65 +17,65 @@ interface Read<T> {
  * unmounted, the data is dropped.
  */
 export function createSharedLoader<T>(read: (key: string) => Promise<T>) {
-  const reads = new Map<string, Read<T>>()
+  const entries = new Map<string, SharedData<T>>()
 
-  async function load(entry: Read<T>, key: string) {
+  async function load(entry: SharedData<T>, key: string) {
     if (entry.loading) return
     entry.loading = true
     entry.error = null
-    entry.isMissed = false
+    entry.needsRetry = false
     try {
       entry.data = await read(key)
     } catch (reason) {
       entry.error = (reason as Error).message || 'Failed to load'
-      entry.isMissed = isHubUnavailable(reason)
+      entry.needsRetry = isHubUnavailable(reason)
     } finally {
       entry.loading = false
     }
   }
 
-  function join(key: string): Read<T> {
-    const known = reads.get(key)
-    const untouched = { users: 0, data: null, loading: false, error: null, isMissed: false }
-    const entry = known ?? (reactive(untouched) as Read<T>)
-    reads.set(key, entry)
+  function subscribe(key: string): SharedData<T> {
+    const existingEntry = entries.get(key)
+    const emptyEntry = { users: 0, data: null, loading: false, error: null, needsRetry: false }
+    const entry = existingEntry ?? (reactive(emptyEntry) as SharedData<T>)
+    entries.set(key, entry)
     entry.users++
     if (!entry.data) void load(entry, key)
     return entry
   }
 
-  function leave(entry: Read<T>, key: string) {
+  function unsubscribe(entry: SharedData<T>, key: string) {
     entry.users--
-    if (entry.users === 0 && reads.get(key) === entry) reads.delete(key)
+    if (entry.users === 0 && entries.get(key) === entry) entries.delete(key)
   }
 
   onHubConnect(() =>
-    reads.forEach((entry, key) => {
-      if (entry.isMissed) void load(entry, key)
+    entries.forEach((entry, key) => {
+      if (entry.needsRetry) void load(entry, key)
     }),
   )
 
   return (key: MaybeRefOrGetter<string | null | undefined>) => {
-    const shown = shallowRef<Read<T> | null>(null)
+    const currentEntry = shallowRef<SharedData<T> | null>(null)
     watch(
       () => toValue(key),
-      (now, _, onCleanup) => {
-        const entry = now ? join(now) : null
-        shown.value = entry
-        if (entry) onCleanup(() => leave(entry, now!))
+      (newKey, _, onCleanup) => {
+        const entry = newKey ? subscribe(newKey) : null
+        currentEntry.value = entry
+        if (entry) onCleanup(() => unsubscribe(entry, newKey!))
       },
       { immediate: true },
     )
     return reactive({
-      data: computed(() => shown.value?.data ?? null),
-      loading: computed(() => shown.value?.loading ?? false),
-      error: computed(() => shown.value?.error ?? null),
+      data: computed(() => currentEntry.value?.data ?? null),
+      loading: computed(() => currentEntry.value?.loading ?? false),
+      error: computed(() => currentEntry.value?.error ?? null),
       /**
        * Loads the data again, after a failure or when the user wants the newest. The present data
        * stays on the screen meanwhile.
        */
       async reload() {
-        if (shown.value) await load(shown.value, toValue(key)!)
+        if (currentEntry.value) await load(currentEntry.value, toValue(key)!)
       },
     })
   }

@@ -3,11 +3,11 @@ import { withTimeout } from './async'
 
 const HEAD_START_MS = 1000
 /** If the hub takes longer than this to respond, everything else is loaded anyway. */
-const ANSWER_MS = 5_000
+const RESPONSE_LIMIT_MS = 5_000
 
-let shown = Promise.resolve()
+let firstScreen = Promise.resolve()
 const isReady = ref(true)
-const reads = new Set<Promise<unknown>>()
+const pendingRequests = new Set<Promise<unknown>>()
 
 /**
  * Call this when the app starts. Everything that awaits `afterFirstScreen` is then held back until
@@ -17,8 +17,8 @@ export function beginFirstScreen() {
   isReady.value = false
   // If the start was slow, the device is slow, and needs more time.
   const headStart = Math.max(HEAD_START_MS, 2 * performance.now())
-  shown = pause(headStart)
-    .then(() => withTimeout(ANSWER_MS, nothingIsRead()))
+  firstScreen = pause(headStart)
+    .then(() => withTimeout(RESPONSE_LIMIT_MS, whenRequestsEnd()))
     .then(() => {
       isReady.value = true
     })
@@ -28,29 +28,29 @@ export function beginFirstScreen() {
  * Waits until all requests of the first screen have ended and their data is drawn. Drawing it can
  * lead to further requests.
  */
-async function nothingIsRead() {
+async function whenRequestsEnd() {
   do {
-    await Promise.allSettled(reads)
-    await idle()
-  } while (reads.size > 0)
+    await Promise.allSettled(pendingRequests)
+    await whenIdle()
+  } while (pendingRequests.size > 0)
 }
 
 /**
  * Adds a request to those that the first screen waits for. Has no effect once that screen is
  * complete.
  */
-export function trackFirstScreenRequest<T>(read: Promise<T>): Promise<T> {
-  if (isReady.value) return read
-  reads.add(read)
-  const done = () => reads.delete(read)
-  read.then(done, done)
-  return read
+export function trackFirstScreenRequest<T>(request: Promise<T>): Promise<T> {
+  if (isReady.value) return request
+  pendingRequests.add(request)
+  const removeRequest = () => pendingRequests.delete(request)
+  request.then(removeRequest, removeRequest)
+  return request
 }
 
 const pause = (ms: number) => new Promise<void>((resolve) => window.setTimeout(resolve, ms))
 
 // Safari has no `requestIdleCallback` before version 18.
-const idle = () =>
+const whenIdle = () =>
   'requestIdleCallback' in window
     ? new Promise<unknown>((resolve) => requestIdleCallback(resolve, { timeout: 2000 }))
     : pause(0)
@@ -59,7 +59,7 @@ const idle = () =>
  * Resolves when the first screen is complete. Await it before loading anything that isn't needed in
  * the first second, so that slow tablets can draw the screen first.
  */
-export const afterFirstScreen = () => shown
+export const afterFirstScreen = () => firstScreen
 
 /** True when the first screen is complete. For templates. */
 export const isFirstScreenReady = readonly(isReady)

@@ -24,15 +24,20 @@ vi.mock('@/dashboards/useDashboardStore', () => ({
 }))
 
 const component = { render: () => null }
-const open = { requiresAuth: false }
+const publicMeta = { requiresAuth: false }
 const routes: RouteRecordRaw[] = [
   { path: '/', name: 'Hubs', component, meta: { hubsView: true } },
   { path: '/cloud', name: 'Cloud', component, meta: { cloudView: true } },
-  { path: '/login', name: 'Login', component, meta: open },
-  { path: '/register', name: 'Register', component, meta: open },
-  { path: '/connect', name: 'Connect', component, meta: open },
-  { path: '/pair', name: 'PanelPairing', component, meta: { ...open, panelPairing: true } },
-  { path: '/play-pair', name: 'PlayPairing', component, meta: { ...open, panelPairing: true } },
+  { path: '/login', name: 'Login', component, meta: publicMeta },
+  { path: '/register', name: 'Register', component, meta: publicMeta },
+  { path: '/connect', name: 'Connect', component, meta: publicMeta },
+  { path: '/pair', name: 'PanelPairing', component, meta: { ...publicMeta, panelPairing: true } },
+  {
+    path: '/play-pair',
+    name: 'PlayPairing',
+    component,
+    meta: { ...publicMeta, panelPairing: true },
+  },
   { path: '/panel/:pageId?', name: 'PanelPage', component, meta: { panelMode: true } },
   { path: '/play/:page?', name: 'Play', component, meta: { playMode: true } },
   { path: '/dashboards/:id', name: 'DashboardNew', component },

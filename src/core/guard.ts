@@ -42,7 +42,7 @@ declare module 'vue-router' {
   }
 }
 
-type Target = RouteLocationNormalized
+type Route = RouteLocationNormalized
 type Redirect = string | null
 
 const SLOW_MS = 500
@@ -59,26 +59,26 @@ export const hasScreen = (router: Router, path: string): boolean =>
  * `redirectFor`, and the first one that returns a path redirects there.
  */
 export function installGuard(router: Router): void {
-  const answered = (path: string) => hasScreen(router, path)
+  const pageExists = (path: string) => hasScreen(router, path)
   const latest = latestWins()
 
   router.beforeEach(async (to, from) => {
     const isLatest = latest()
-    const tell = (slow: boolean) => isLatest() && (isSlow.value = slow)
-    tell(false)
-    const timer = setTimeout(tell, SLOW_MS, true)
+    const setSlow = (slow: boolean) => isLatest() && (isSlow.value = slow)
+    setSlow(false)
+    const timer = setTimeout(setSlow, SLOW_MS, true)
     try {
-      const place = await redirectFor(to, from)
+      const redirectPath = await redirectFor(to, from)
       // If the user has navigated elsewhere meanwhile, don't redirect. The router cancels this
       // outdated navigation itself.
-      return place === null || !isLatest() || redirectTo(router, to, place)
+      return redirectPath === null || !isLatest() || redirectTo(router, to, redirectPath)
     } finally {
       clearTimeout(timer)
-      tell(false)
+      setSlow(false)
     }
   })
 
-  async function redirectFor(to: Target, from: Target): Promise<Redirect> {
+  async function redirectFor(to: Route, from: Route): Promise<Redirect> {
     // This has to be known first: a panel stays on its own pages, even if a user is signed in on
     // it.
     await useTouchPanelStore()
@@ -86,15 +86,15 @@ export function installGuard(router: Router): void {
       .catch((reason) => console.error('[Router] The pairing could not be read:', reason))
     if (isPanelDevice()) {
       if (isDeviceScreen(to) || to.meta.panelPairing) return null
-      const place = startPathOfPanel()
-      if (place && !to.path.startsWith(place)) return place
+      const startPath = startPathOfPanel()
+      if (startPath && !to.path.startsWith(startPath)) return startPath
     }
     return (
       pairedDeviceStep(to) ??
       (await relayStep(to, from)) ??
       signInStep(to) ??
       entranceStep(to) ??
-      lastViewedStep(to, answered) ??
+      lastViewedStep(to, pageExists) ??
       (await dashboardStep(to)) ??
       cloudStep(to)
     )
@@ -133,7 +133,7 @@ export function installGuard(router: Router): void {
   })
 }
 
-const isDeviceScreen = ({ meta }: Target) => Boolean(meta.panelMode || meta.playMode)
+const isDeviceScreen = ({ meta }: Route) => Boolean(meta.panelMode || meta.playMode)
 
 /**
  * Returns the start page of a phone or tablet that serves as a wall panel. Null if it is paired,
@@ -147,7 +147,7 @@ function startPathOfPanel(): string | null {
 }
 
 /** Keeps a paired device on the panel's pages. Browsers can be paired, too. */
-function pairedDeviceStep(to: Target): Redirect {
+function pairedDeviceStep(to: Route): Redirect {
   const panel = useTouchPanelStore()
   if (panel.isPairingEnded && to.meta.panelPairing) return null
   if (panel.isPlayMode) return to.meta.playMode ? null : '/play'
@@ -160,7 +160,7 @@ function pairedDeviceStep(to: Target): Redirect {
  * that home already, it doesn't wait: a relay that was lost, such as in a tunnel, reconnects by
  * itself.
  */
-async function relayStep({ params }: Target, from: Target): Promise<Redirect> {
+async function relayStep({ params }: Route, from: Route): Promise<Redirect> {
   if (typeof params.hubId !== 'string' || !useAuthStore().isCloudAuthenticated) return null
   if (from.params.hubId === params.hubId && useWebrtcStore().hubId === params.hubId) return null
   try {
@@ -172,7 +172,7 @@ async function relayStep({ params }: Target, from: Target): Promise<Redirect> {
   }
 }
 
-function signInStep(to: Target): Redirect {
+function signInStep(to: Route): Redirect {
   if (to.meta.requiresAuth === false || isSignedIn()) return null
   if (isDeviceScreen(to) && useTouchPanelStore().isPaired) return null
   return signInPath()
@@ -185,7 +185,7 @@ function signInStep(to: Target): Redirect {
 export const signInPath = () => (isNativeApp() || isDesktopShell() ? '/connect' : '/login')
 
 /** Redirects signed-in users from the sign-in and registration pages, and from `/`. */
-function entranceStep({ path }: Target): Redirect {
+function entranceStep({ path }: Route): Redirect {
   const isForm = path === '/login' || path === '/register'
   if (!(isForm || path === '/') || !isSignedIn()) return null
   return isCloudMode() || (isForm && !isLocalMode()) ? '/cloud' : '/dashboards/_redirect'
@@ -194,12 +194,12 @@ function entranceStep({ path }: Target): Redirect {
 /**
  * Redirects paths such as `/settings/_redirect` to the page of that section that was viewed last.
  */
-function lastViewedStep(to: Target, answered: (path: string) => boolean): Redirect {
+function lastViewedStep(to: Route, pageExists: (path: string) => boolean): Redirect {
   for (const [section, { key, pages }] of Object.entries(sections)) {
     if (!to.path.includes(`${section}/_redirect`)) continue
-    const below = (page: string) => inHome(to, `${section}/${page}`)
-    const wanted = [readStored(key) ?? '', ...pages].filter(Boolean).map(below)
-    return wanted.find(answered) ?? below(pages[0]!)
+    const pathOf = (page: string) => withHubPrefix(to, `${section}/${page}`)
+    const candidates = [readStored(key) ?? '', ...pages].filter(Boolean).map(pathOf)
+    return candidates.find(pageExists) ?? pathOf(pages[0]!)
   }
   return null
 }
@@ -217,22 +217,23 @@ function rememberPage(path: string) {
 }
 
 /** Adds the prefix `/h/{hubId}` to a path if the requested page has it. */
-const inHome = ({ params }: Target, path: string) =>
+const withHubPrefix = ({ params }: Route, path: string) =>
   typeof params.hubId === 'string' ? scopedPath(params.hubId, path) : path
 
-async function dashboardStep(to: Target): Promise<Redirect> {
+async function dashboardStep(to: Route): Promise<Redirect> {
   if (!to.path.endsWith('/dashboards/_redirect')) return null
   // Imported here, so that the app's start doesn't have to load it.
   const { useDashboardStore } = await import('@/dashboards/useDashboardStore')
   const store = useDashboardStore()
   if (store.dashboards.length === 0) await withTimeout(REQUEST_TIMEOUT_MS, store.loadDashboards())
-  const last = readStored('lastViewedDashboard')
-  const { id } = store.dashboards.find((board) => board.id === last) ?? store.dashboards[0] ?? {}
-  return id ? inHome(to, apiPath`/dashboards/${id}`) : null
+  const lastViewedId = readStored('lastViewedDashboard')
+  const { id } =
+    store.dashboards.find((board) => board.id === lastViewedId) ?? store.dashboards[0] ?? {}
+  return id ? withHubPrefix(to, apiPath`/dashboards/${id}`) : null
 }
 
 /** In cloud mode, all pages of a home are below `/h/{hubId}`. Redirects there. */
-function cloudStep(to: Target): Redirect {
+function cloudStep(to: Route): Redirect {
   const { requiresAuth, hubsView, cloudView } = to.meta
   if (!isCloudMode() || requiresAuth === false || hubsView || cloudView) return null
   if (isDeviceScreen(to) || to.params.hubId) return null

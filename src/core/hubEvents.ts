@@ -10,18 +10,18 @@ type Handler = (payload: never, ...rest: never[]) => void
 
 const handlers = new Map<string, Set<Handler>>()
 const connectHandlers = new Set<() => void>()
-const links = shallowReactive(new Set<string>())
+const openLinks = shallowReactive(new Set<string>())
 
 /**
  * Queued events that are older than this are dropped: a call that began a minute ago must not ring
  * now.
  */
-const KEPT_MS = 60_000
+const MAX_QUEUE_AGE_MS = 60_000
 const queuedNames = new Set<string>()
 let queuedEvents: { name: string; args: unknown[]; at: number }[] = []
 
 /** True while live events reach this client, over the socket or the relay. */
-export const hubOnline = computed(() => links.size > 0)
+export const hubOnline = computed(() => openLinks.size > 0)
 
 /**
  * Calls the handler for each event of this name. If it is registered within a component, composable
@@ -55,29 +55,29 @@ export function queueUntilHandled(...names: string[]): void {
 
 export function dispatchHubEvent(name: string, ...args: unknown[]): void {
   if (deliver(name, args) || !queuedNames.has(name)) return
-  queuedEvents = [...recent(), { name, args, at: Date.now() }]
+  queuedEvents = [...recentEvents(), { name, args, at: Date.now() }]
 }
 
-const recent = () => queuedEvents.filter(({ at }) => Date.now() - at < KEPT_MS)
+const recentEvents = () => queuedEvents.filter(({ at }) => Date.now() - at < MAX_QUEUE_AGE_MS)
 
 function deliverQueued() {
-  queuedEvents = recent().filter(({ name, args }) => !deliver(name, args))
+  queuedEvents = recentEvents().filter(({ name, args }) => !deliver(name, args))
 }
 
 /** Returns whether there was a handler. */
 function deliver(name: string, args: unknown[]): boolean {
   const listeners = [...(handlers.get(name) ?? [])]
   for (const handler of listeners) {
-    guarded(name, () => (handler as (...args: unknown[]) => void)(...args))
+    runSafely(name, () => (handler as (...args: unknown[]) => void)(...args))
   }
   return listeners.length > 0
 }
 
-export function setHubLink(link: 'socket' | 'relay', up: boolean): void {
-  if (!up) links.delete(link)
+export function setHubLink(link: 'socket' | 'relay', isUp: boolean): void {
+  if (!isUp) openLinks.delete(link)
   else {
-    links.add(link)
-    for (const handler of [...connectHandlers]) guarded('connect', handler)
+    openLinks.add(link)
+    for (const handler of [...connectHandlers]) runSafely('connect', handler)
   }
 }
 
@@ -87,15 +87,15 @@ export function setHubLink(link: 'socket' | 'relay', up: boolean): void {
  */
 export function addHandler<H>(set: Set<H>, handler: H): () => void {
   set.add(handler)
-  const off = () => {
+  const removeHandler = () => {
     set.delete(handler)
   }
-  if (getCurrentScope()) onScopeDispose(off)
-  return off
+  if (getCurrentScope()) onScopeDispose(removeHandler)
+  return removeHandler
 }
 
 /** If one handler throws, the others must still be called. */
-function guarded(name: string, run: () => void) {
+function runSafely(name: string, run: () => void) {
   try {
     run()
   } catch (error) {

@@ -1,14 +1,14 @@
 import type { AnnouncedHub } from './shells'
 
-const PATIENCE_MS = 3_000
+const TIMEOUT_MS = 3_000
 
 /** Loads what a hub reports about itself without a sign-in. Returns null if no hub responds. */
 export async function fetchHubInfo(
   apiUrl: string,
-  patienceMs = PATIENCE_MS,
+  timeoutMs = TIMEOUT_MS,
 ): Promise<Partial<AnnouncedHub> | null> {
   const abort = new AbortController()
-  const timer = setTimeout(() => abort.abort(), patienceMs)
+  const timer = setTimeout(() => abort.abort(), timeoutMs)
   try {
     const response = await fetch(`${apiUrl}/info`, { signal: abort.signal })
     return response.ok ? await response.json() : null

@@ -12,7 +12,7 @@ interface Lamp {
 }
 
 /** A request that the test settles when it wants. */
-function later<A>() {
+function createPendingRequest<A>() {
   let answer!: (answer: A) => void
   let refuse!: (why: Error) => void
   const request = new Promise<A>((resolve, reject) => {
@@ -30,9 +30,9 @@ beforeEach(() => {
 afterEach(() => scope.stop())
 
 function open(options: Partial<Parameters<typeof liveList<Lamp>>[0]> = {}) {
-  const reads: ReturnType<typeof later<Lamp[]>>[] = []
+  const reads: ReturnType<typeof createPendingRequest<Lamp[]>>[] = []
   const read = () => {
-    reads.push(later<Lamp[]>())
+    reads.push(createPendingRequest<Lamp[]>())
     return reads.at(-1)!.request
   }
   const lamps = scope.run(() => liveList<Lamp>({ read, ...options }))!
@@ -42,7 +42,7 @@ const hall = { id: 'hall', name: 'Hall' }
 const desk = { id: 'desk', name: 'Desk' }
 
 /** A list that has been loaded once, and is loading again. */
-async function reading(options = {}) {
+async function openReloadingList(options = {}) {
   const opened = open(options)
   const first = opened.lamps.load()
   opened.reads[0]!.answer([hall, desk])
@@ -51,7 +51,7 @@ async function reading(options = {}) {
 }
 
 test('events during a load are not undone by its response', async () => {
-  const { lamps, reads, names, again } = await reading()
+  const { lamps, reads, names, again } = await openReloadingList()
   lamps.update('hall', { name: 'Floor' })
   lamps.remove('desk')
   lamps.add({ id: 'attic', name: 'Attic' })
@@ -62,8 +62,8 @@ test('events during a load are not undone by its response', async () => {
 })
 
 test('own changes are not undone either, and an event wins over an older response', async () => {
-  const { lamps, reads, names, again } = await reading()
-  const [save, removal] = [later<Lamp>(), later<null>()]
+  const { lamps, reads, names, again } = await openReloadingList()
+  const [save, removal] = [createPendingRequest<Lamp>(), createPendingRequest<null>()]
   const saved = lamps.send(save.request, (lamp) => lamps.update('hall', () => lamp))
   const removed = lamps.send(removal.request, () => lamps.remove('desk'))
   lamps.update('hall', { name: 'Told', on: true })
@@ -77,8 +77,8 @@ test('own changes are not undone either, and an event wins over an older respons
 })
 
 test('if two changes overlap, the later response wins', async () => {
-  const { lamps, names } = await reading()
-  const saves = [later<Lamp>(), later<Lamp>()]
+  const { lamps, names } = await openReloadingList()
+  const saves = [createPendingRequest<Lamp>(), createPendingRequest<Lamp>()]
   const sent = saves.map(({ request }) =>
     lamps.send(request, (lamp) => lamps.update('hall', () => lamp)),
   )
@@ -90,8 +90,8 @@ test('if two changes overlap, the later response wins', async () => {
 })
 
 test('a refused change throws, and leaves the list unchanged', async () => {
-  const { lamps, names } = await reading()
-  const removal = later()
+  const { lamps, names } = await openReloadingList()
+  const removal = createPendingRequest()
   const sent = lamps.send(removal.request, () => lamps.remove('hall'))
   removal.refuse(new Error('Not yours'))
   await expect(sent).rejects.toThrow('Not yours')
@@ -99,8 +99,8 @@ test('a refused change throws, and leaves the list unchanged', async () => {
 })
 
 test('a record that is loaded alone wins over older loads, but not over newer ones', async () => {
-  const { lamps, reads, names, again } = await reading()
-  const parts = [later<Lamp>(), later<Lamp>()]
+  const { lamps, reads, names, again } = await openReloadingList()
+  const parts = [createPendingRequest<Lamp>(), createPendingRequest<Lamp>()]
   const [late, newest] = parts.map(({ request }) =>
     lamps.readPart(request, (lamp) => lamps.update(lamp.id, () => lamp)),
   )
@@ -115,8 +115,8 @@ test('a record that is loaded alone wins over older loads, but not over newer on
 })
 
 test('without events, a load that overlaps with a change is repeated', async () => {
-  const { lamps, reads, names, again } = await reading({ hasNoEvents: true })
-  const save = later<Lamp>()
+  const { lamps, reads, names, again } = await openReloadingList({ hasNoEvents: true })
+  const save = createPendingRequest<Lamp>()
   const sent = lamps.send(save.request, (lamp) => lamps.update('hall', () => lamp))
   save.answer({ ...hall, name: 'Mine' })
   await sent
@@ -165,7 +165,7 @@ test('after a reconnect the list is loaded again, if it was loaded before', asyn
 
 test('a failed load is repeated as long as the list is shown', async () => {
   vi.useFakeTimers()
-  const { lamps, reads, names, again } = await reading()
+  const { lamps, reads, names, again } = await openReloadingList()
   reads[1]!.refuse(new ApiError('Busy', 503))
   await again
   await vi.advanceTimersByTimeAsync(10_000)
@@ -188,7 +188,7 @@ test('a failed load is repeated as long as the list is shown', async () => {
 })
 
 test('an older response or failure doesn’t replace a newer response', async () => {
-  const { lamps, reads, names, again } = await reading()
+  const { lamps, reads, names, again } = await openReloadingList()
   const [older, newest] = [lamps.load(), lamps.load()]
   reads[3]!.answer([desk])
   await newest
@@ -199,8 +199,8 @@ test('an older response or failure doesn’t replace a newer response', async ()
 })
 
 test('after drop(), a late response of the previous list is ignored', async () => {
-  const { lamps, reads, names, again } = await reading()
-  const save = later<Lamp>()
+  const { lamps, reads, names, again } = await openReloadingList()
+  const save = createPendingRequest<Lamp>()
   const sent = lamps.send(save.request, (lamp) => lamps.update('hall', () => lamp))
   lamps.ignorePending()
   const other = lamps.load()
@@ -215,8 +215,8 @@ test('after drop(), a late response of the previous list is ignored', async () =
 })
 
 test('when the session ends the list is emptied, and late responses are ignored', async () => {
-  const { lamps, reads, names, again } = await reading()
-  const save = later<Lamp>()
+  const { lamps, reads, names, again } = await openReloadingList()
+  const save = createPendingRequest<Lamp>()
   const sent = lamps.send(save.request, lamps.add)
   endSession()
   expect([names(), lamps.loaded.value, lamps.loading.value]).toEqual(['', false, false])

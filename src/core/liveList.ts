@@ -17,7 +17,7 @@ interface Options<T> {
   /** The field that identifies a record. The default is `id`. */
   key?: string & keyof T
   /** Inserts a new record. By default it is appended. */
-  withNew?: (record: T, others: T[]) => T[]
+  insertRecord?: (record: T, others: T[]) => T[]
   /** Returns the message to show when the list can't be loaded. */
   errorText?: (error: unknown) => string
   /** Called with each list that was loaded. */
@@ -39,45 +39,45 @@ interface Options<T> {
  */
 export function liveList<T extends object>(options: Options<T>) {
   const log = changeLog()
-  const { list, ...records } = recordList<T>(log, options.key, options.withNew)
+  const { list, ...records } = recordList<T>(log, options.key, options.insertRecord)
   const loading = ref(false)
   /** True once the list has been loaded. */
   const loaded = ref(false)
   const error = ref<string | null>(null)
   const isFresh = ref(false)
-  let isWanted = false
+  let shouldReload = false
   let requestCount = 0
   let newestResponse = 0
   let changeCount = 0
   let clearCount = 0
-  let nextRead: ReturnType<typeof setTimeout> | undefined
+  let retryTimer: ReturnType<typeof setTimeout> | undefined
 
   async function read(request = options.read): Promise<void> {
-    clearTimeout(nextRead)
-    const mine = ++requestCount
-    const before = changeCount
+    clearTimeout(retryTimer)
+    const requestNumber = ++requestCount
+    const changeCountBefore = changeCount
     let isOvertaken = false
     try {
       await log.read(request(), (answer, repeat) => {
-        if (mine < newestResponse) return
-        isOvertaken = Boolean(options.hasNoEvents) && before !== changeCount
+        if (requestNumber < newestResponse) return
+        isOvertaken = Boolean(options.hasNoEvents) && changeCountBefore !== changeCount
         if (isOvertaken) return
-        newestResponse = mine
+        newestResponse = requestNumber
         list.value = answer
         options.onLoaded?.(answer)
         repeat()
-        isFresh.value = mine === requestCount
+        isFresh.value = requestNumber === requestCount
         loaded.value = true
         loading.value = false
         error.value = null
       })
     } catch (reason) {
-      if (mine < requestCount) return
+      if (requestNumber < requestCount) return
       console.error('Failed to load a list:', reason)
       error.value = (options.errorText ?? reasonOf)(reason)
       loading.value = false
       // If the hub was away or busy, try again. On a wall tablet there may be no user to do that.
-      if (isWanted && !isRefused(reason)) nextRead = setTimeout(() => void reread(), RETRY_MS)
+      if (shouldReload && !isRefused(reason)) retryTimer = setTimeout(() => void reread(), RETRY_MS)
     }
     if (isOvertaken) await read(request)
   }
@@ -87,7 +87,7 @@ export function liveList<T extends object>(options: Options<T>) {
    * failure is in `error`, and the list stays as it was.
    */
   async function load(request?: () => Promise<T[]>): Promise<void> {
-    isWanted = true
+    shouldReload = true
     loading.value = true
     error.value = null
     await read(request)
@@ -99,29 +99,29 @@ export function liveList<T extends object>(options: Options<T>) {
    * on showing the present list.
    */
   async function reread(): Promise<void> {
-    if (isWanted) await read()
+    if (shouldReload) await read()
   }
 
-  function unlessCleared<A>(take: (answer: A) => void) {
-    const before = clearCount
+  function unlessCleared<A>(storeResponse: (answer: A) => void) {
+    const clearCountBefore = clearCount
     return (answer: A, repeat: () => void) => {
-      if (before !== clearCount) return
-      take(answer)
+      if (clearCountBefore !== clearCount) return
+      storeResponse(answer)
       repeat()
     }
   }
 
   /**
-   * Awaits a request that changes something, then calls `take` with the response to update
+   * Awaits a request that changes something, then calls `storeResponse` with the response to update
    * the list. It throws if the request fails.
    */
-  async function send<A>(request: Promise<A>, take: (answer: A) => void): Promise<A> {
-    const taken = unlessCleared<A>((answer) => {
+  async function send<A>(request: Promise<A>, storeResponse: (answer: A) => void): Promise<A> {
+    const storeUnlessCleared = unlessCleared<A>((answer) => {
       changeCount++
-      take(answer)
+      storeResponse(answer)
     })
     try {
-      return await log.send(request, taken)
+      return await log.send(request, storeUnlessCleared)
     } catch (reason) {
       // The hub may have made the change although there was no response.
       if (isHubUnavailable(reason)) void reread()
@@ -132,13 +132,13 @@ export function liveList<T extends object>(options: Options<T>) {
   /**
    * Like `send`, but for a request that only loads a single record, or data that belongs to one.
    */
-  const readPart = <A>(request: Promise<A>, take: (answer: A) => void): Promise<A> =>
-    log.readPart(request, unlessCleared(take))
+  const readPart = <A>(request: Promise<A>, storeResponse: (answer: A) => void): Promise<A> =>
+    log.readPart(request, unlessCleared(storeResponse))
 
   /** Until the next `load`, the list isn't loaded again after a failure or a reconnect. */
   function pause() {
-    isWanted = false
-    clearTimeout(nextRead)
+    shouldReload = false
+    clearTimeout(retryTimer)
   }
 
   /**
@@ -149,7 +149,7 @@ export function liveList<T extends object>(options: Options<T>) {
   }
 
   /** Empties the list, and ignores all responses that are still on their way. */
-  function forget() {
+  function clear() {
     pause()
     clearCount++
     ignorePending()
@@ -163,7 +163,7 @@ export function liveList<T extends object>(options: Options<T>) {
     isFresh.value = false
     void reread()
   })
-  onSessionEnd(forget)
+  onSessionEnd(clear)
   if (getCurrentScope()) onScopeDispose(pause)
 
   return {
@@ -185,13 +185,13 @@ export function liveList<T extends object>(options: Options<T>) {
     reread,
     pause,
     ignorePending,
-    forget,
+    clear,
     send,
     readPart,
     /**
      * Applies a change to data outside the list that is loaded together with it. Like `add`, it is
      * applied again to responses that were requested earlier.
      */
-    change: log.make,
+    applyChange: log.applyChange,
   }
 }

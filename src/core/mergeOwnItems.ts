@@ -12,23 +12,25 @@ type List<T> = readonly T[]
  * item. See `mergeOwnChanges` for the other arguments.
  */
 export function mergeOwnItems<T extends Item>(
-  now: List<T>,
-  before: List<T>,
-  mine: List<T>,
-  tried: List<List<T>> = [],
+  current: List<T>,
+  original: List<T>,
+  edited: List<T>,
+  attempts: List<List<T>> = [],
   merge: typeof mergeOwnChanges<T> = mergeOwnChanges,
 ): T[] {
   const byId = (list: List<T>) => new Map(list.map((item) => [item.id, item]))
-  const [held, own] = [byId(now), byId(mine)]
-  const shown = [before, ...tried].map(byId)
+  const [currentById, editedById] = [byId(current), byId(edited)]
+  const versionsById = [original, ...attempts].map(byId)
 
-  return mergeOrder(now, before, mine, tried).flatMap((id) => {
-    const [theirs, changed] = [held.get(id), own.get(id)]
-    const [begun, ...tries] = shown.flatMap((list) => list.get(id) ?? [])
-    if (theirs && changed) return merge(theirs, begun ?? ({} as T), changed, tries)
-    if (theirs) return begun ? [] : theirs
-    const isRemoved = shown.every((list) => list.has(id)) && isSameValue(begun, changed)
-    return isRemoved ? [] : changed!
+  return mergeOrder(current, original, edited, attempts).flatMap((id) => {
+    const [currentItem, editedItem] = [currentById.get(id), editedById.get(id)]
+    const [originalItem, ...attemptedItems] = versionsById.flatMap((list) => list.get(id) ?? [])
+    if (currentItem && editedItem)
+      return merge(currentItem, originalItem ?? ({} as T), editedItem, attemptedItems)
+    if (currentItem) return originalItem ? [] : currentItem
+    const isRemoved =
+      versionsById.every((list) => list.has(id)) && isSameValue(originalItem, editedItem)
+    return isRemoved ? [] : editedItem!
   })
 }
 
@@ -37,13 +39,13 @@ export function mergeOwnItems<T extends Item>(
  * an entry. Entries with the same text are told apart by their order.
  */
 export function mergeOwnEntries<T extends object>(
-  now: List<T>,
-  before: List<T>,
-  mine: List<T>,
-  tried: List<List<T>>,
+  current: List<T>,
+  original: List<T>,
+  edited: List<T>,
+  attempts: List<List<T>>,
   nameOf: (entry: T) => string,
 ): T[] {
-  const named = (list: List<T>) => {
+  const withIds = (list: List<T>) => {
     const ids = new Set<string>()
     return list.map((entry) => {
       let id = nameOf(entry)
@@ -52,7 +54,12 @@ export function mergeOwnEntries<T extends object>(
       return { id, entry }
     })
   }
-  const merged = mergeOwnItems(named(now), named(before), named(mine), tried.map(named))
+  const merged = mergeOwnItems(
+    withIds(current),
+    withIds(original),
+    withIds(edited),
+    attempts.map(withIds),
+  )
   return merged.map(({ entry }) => entry)
 }
 
@@ -62,13 +69,18 @@ export function mergeOwnEntries<T extends object>(
  */
 export const mergeByEntry =
   <K extends string, T extends object>(key: K, nameOf: (entry: T) => string) =>
-  <F extends Record<K, List<T>>>(now: F, before: F, mine: F, tried: List<F> = []): F => ({
-    ...mergeOwnChanges(now, before, mine, tried),
+  <F extends Record<K, List<T>>>(
+    current: F,
+    original: F,
+    edited: F,
+    attempts: List<F> = [],
+  ): F => ({
+    ...mergeOwnChanges(current, original, edited, attempts),
     [key]: mergeOwnEntries(
-      now[key],
-      before[key],
-      mine[key],
-      tried.map((form) => form[key]),
+      current[key],
+      original[key],
+      edited[key],
+      attempts.map((form) => form[key]),
       nameOf,
     ),
   })
@@ -79,10 +91,10 @@ export const mergeByEntry =
  * that follows it there.
  */
 function mergeOrder<T extends Item>(
-  now: List<T>,
-  before: List<T>,
-  mine: List<T>,
-  tried: List<List<T>>,
+  current: List<T>,
+  original: List<T>,
+  edited: List<T>,
+  attempts: List<List<T>>,
 ): string[] {
   const idsIn = (list: List<T>, other: List<T>) => {
     const ids = new Set(other.map(({ id }) => id))
@@ -90,17 +102,18 @@ function mergeOrder<T extends Item>(
   }
   const isSameOrder = (one: List<T>, other: List<T>) =>
     isSameValue(idsIn(one, other), idsIn(other, one))
-  const isTheirs =
-    isSameOrder(now, mine) ||
-    (isSameOrder(before, mine) && ![before, ...tried].some((list) => isSameOrder(now, list)))
+  const usesHubOrder =
+    isSameOrder(current, edited) ||
+    (isSameOrder(original, edited) &&
+      ![original, ...attempts].some((list) => isSameOrder(current, list)))
 
-  const [base, further] = isTheirs ? [now, mine] : [mine, now]
-  const ids = base.map(({ id }) => id)
+  const [orderedList, otherList] = usesHubOrder ? [current, edited] : [edited, current]
+  const ids = orderedList.map(({ id }) => id)
   let next = ids.length
-  for (const { id } of further.toReversed()) {
-    const place = ids.indexOf(id)
-    if (place < 0) ids.splice(next, 0, id)
-    else next = place
+  for (const { id } of otherList.toReversed()) {
+    const index = ids.indexOf(id)
+    if (index < 0) ids.splice(next, 0, id)
+    else next = index
   }
   return ids
 }
@@ -108,21 +121,21 @@ function mergeOrder<T extends Item>(
 /**
  * Replaces ids that the hub has changed by the ones that are known here. Some hubs give all items
  * new ids whenever they store a list, and if the response got lost, the client has never seen them.
- * An item with an unknown id gets the id of a known item with the same content. `seen` has
- * the lists with known items, the newest first, and `says` compares two items.
+ * An item with an unknown id gets the id of a known item with the same content. `knownLists` has
+ * the lists with known items, the newest first, and `hasSameContent` compares two items.
  */
 export function withKnownIds<T extends Item>(
-  now: List<T>,
-  seen: List<List<T>>,
-  says: (held: T, known: T) => boolean,
+  current: List<T>,
+  knownLists: List<List<T>>,
+  hasSameContent: (item: T, knownItem: T) => boolean,
 ): T[] {
-  const known = seen.flat()
-  const found = new Set(now.map(({ id }) => id))
-  return now.map((item) => {
-    if (known.some(({ id }) => id === item.id)) return item
-    const same = known.find((other) => !found.has(other.id) && says(item, other))
-    if (!same) return item
-    found.add(same.id)
-    return { ...item, id: same.id }
+  const knownItems = knownLists.flat()
+  const usedIds = new Set(current.map(({ id }) => id))
+  return current.map((item) => {
+    if (knownItems.some(({ id }) => id === item.id)) return item
+    const match = knownItems.find((other) => !usedIds.has(other.id) && hasSameContent(item, other))
+    if (!match) return item
+    usedIds.add(match.id)
+    return { ...item, id: match.id }
   })
 }

@@ -1,5 +1,5 @@
 import { beforeEach, expect, test, vi } from 'vitest'
-import { connectMusicAccount, isMusicCallback, receivedTokens, tokensOfLink } from './oauthCallback'
+import { connectMusicAccount, isMusicCallback, receiveTokens, tokensOfLink } from './oauthCallback'
 
 beforeEach(() => {
   vi.spyOn(console, 'log').mockReturnValue()
@@ -17,7 +17,7 @@ test('the desktop app’s link must contain both tokens, and they are never logg
 })
 
 test('one token alone in the address doesn’t sign in', async () => {
-  expect(await receivedTokens(new URLSearchParams('accessToken=a'))).toBeNull()
+  expect(await receiveTokens(new URLSearchParams('accessToken=a'))).toBeNull()
 })
 
 test('a music account is connected only in the tab where the user started it', async () => {

@@ -44,7 +44,7 @@ export async function connectMusicAccount(code: string): Promise<void> {
  * Returns the tokens from the page's address. In the desktop app, the operating system passes them
  * to the app.
  */
-export async function receivedTokens(query: URLSearchParams): Promise<Tokens | null> {
+export async function receiveTokens(query: URLSearchParams): Promise<Tokens | null> {
   const tokens = tokensOf(query)
   if (tokens) {
     console.log('[OAuth] Processing callback from URL params')

@@ -10,8 +10,8 @@ import { isSending, onChangeResult } from './transport'
 export function trackEditing() {
   for (const event of ['input', 'pointerdown', 'click'])
     window.addEventListener(event, noteEditing, { capture: true, passive: true })
-  window.addEventListener('submit', noteSent, { capture: true })
-  onChangeResult(noteOutcome)
+  window.addEventListener('submit', markSubmitted, { capture: true })
+  onChangeResult(handleChangeResult)
 }
 
 /** Controls that are changed by a click or touch, without an `input` event. */
@@ -24,21 +24,21 @@ function noteEditing({ type, target }: Event) {
   if (!control || control.matches('[type=search]')) return
   // Outside a form or dialog, only texts are saved later. A slider on a page acts at once.
   const isText = type === 'input' && control.matches(':read-write')
-  const place = control.closest('form, [role=dialog]') ?? (isText ? control : null)
-  place?.setAttribute('data-editing', '')
+  const editedElement = control.closest('form, [role=dialog]') ?? (isText ? control : null)
+  editedElement?.setAttribute('data-editing', '')
 }
 
 /**
  * Marks a submitted form, so that it no longer counts as unsaved once the hub has accepted the
  * change. This matters for forms that stay on the page.
  */
-function noteSent({ target }: Event) {
+function markSubmitted({ target }: Event) {
   const form = target as Element
   if (form.matches('[data-editing]')) form.setAttribute('data-editing', 'sent')
 }
-function noteOutcome(isTaken: boolean) {
+function handleChangeResult(isAccepted: boolean) {
   for (const form of document.querySelectorAll('[data-editing=sent]')) {
-    if (isTaken) form.removeAttribute('data-editing')
+    if (isAccepted) form.removeAttribute('data-editing')
     else form.setAttribute('data-editing', '')
   }
 }

@@ -1,13 +1,13 @@
 const GRACE_MS = 3000
 
-let leftAt = Number.NEGATIVE_INFINITY
+let unloadStartedAt = Number.NEGATIVE_INFINITY
 // Safari on the iPhone sends only `pagehide`. Some tests run without a window.
 for (const event of ['beforeunload', 'pagehide']) {
-  globalThis.addEventListener?.(event, () => (leftAt = Date.now()))
+  globalThis.addEventListener?.(event, () => (unloadStartedAt = Date.now()))
 }
 
 /**
  * True while the user leaves or reloads the page. The browser then cancels all requests, so their
  * failure says nothing about the hub or the sign-in.
  */
-export const isPageUnloading = (graceMs = GRACE_MS) => Date.now() - leftAt < graceMs
+export const isPageUnloading = (graceMs = GRACE_MS) => Date.now() - unloadStartedAt < graceMs

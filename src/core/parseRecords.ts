@@ -38,11 +38,11 @@ export const recordsOrEmpty = <T extends object>(list: unknown): T[] =>
  * `parseRecords`.
  */
 export function fillDefaults<T extends object>(record: T, defaults: Partial<T>): T {
-  const read = { ...record }
+  const filledRecord = { ...record }
   for (const name of Object.keys(defaults) as Key<T>[]) {
-    read[name] = fitting(record[name], defaults[name]) as T[Key<T>]
+    filledRecord[name] = convertOrDefault(record[name], defaults[name]) as T[Key<T>]
   }
-  return read
+  return filledRecord
 }
 
 export const isRecord = (item: unknown): item is Record<string, unknown> =>
@@ -53,7 +53,7 @@ const isId = (value: unknown) => (typeof value === 'string' && value !== '') || 
 export const isNumber = (value: unknown): value is number =>
   typeof value === 'number' && Number.isFinite(value)
 
-function fitting(value: unknown, fallback: unknown): unknown {
+function convertOrDefault(value: unknown, fallback: unknown): unknown {
   if (Array.isArray(fallback)) return Array.isArray(value) ? value : [...fallback]
   if (isRecord(fallback)) return isRecord(value) ? value : { ...fallback }
   if (typeof fallback === 'string' && isNumber(value)) return String(value)

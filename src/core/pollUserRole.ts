@@ -6,7 +6,7 @@ import { sameSession } from './session'
 import { apiJson } from './transport'
 import type { User } from './user'
 
-const ROLE_MS = 60_000
+const POLL_INTERVAL_MS = 60_000
 
 /**
  * Keeps the user's role up to date. It has to be polled, because the hub sends no event when an
@@ -17,13 +17,14 @@ export function pollUserRole(user: ShallowRef<User | null>) {
     // Don't send the token while there is no connection: the device may be in another network,
     // where another hub can have this address.
     if (!user.value || !hubOnline.value) return
-    const isSame = sameSession()
+    const isSameSession = sameSession()
     const path = isCloudMode() ? '/auth/me' : '/users/me'
-    const told = await apiJson<Partial<User> | null>(path).catch(() => null)
-    const known = user.value
+    const currentUser = await apiJson<Partial<User> | null>(path).catch(() => null)
+    const knownUser = user.value
     // Without a relay, the response comes from the cloud service, where the user has another id.
-    if (!isSame() || !known || String(told?.id) !== String(known.id)) return
-    if (told?.role && told.role !== known.role) user.value = { ...known, role: told.role }
+    if (!isSameSession() || !knownUser || String(currentUser?.id) !== String(knownUser.id)) return
+    if (currentUser?.role && currentUser.role !== knownUser.role)
+      user.value = { ...knownUser, role: currentUser.role }
   }
-  refreshWhenVisible(() => void readRole(), ROLE_MS)
+  refreshWhenVisible(() => void readRole(), POLL_INTERVAL_MS)
 }

@@ -2,7 +2,7 @@ import { isDesktopShell } from './runtimeConfig'
 import { markOutdated } from './updates'
 import { useAuthStore } from './useAuthStore'
 
-const LOOK_FOR_UPDATE_EVERY = 60_000
+const UPDATE_CHECK_INTERVAL_MS = 60_000
 
 /**
  * Registers the service worker, which makes the app installable, and asks for permission to show
@@ -31,7 +31,7 @@ async function registerServiceWorker() {
   try {
     const registration = await workers.register('/sw.js', { scope: '/' })
     console.log('[PWA] Service worker registered successfully:', registration)
-    window.setInterval(() => void registration.update().catch(() => {}), LOOK_FOR_UPDATE_EVERY)
+    window.setInterval(() => void registration.update().catch(() => {}), UPDATE_CHECK_INTERVAL_MS)
     workers.addEventListener('controllerchange', () => {
       if (hadWorker) {
         markOutdated()
@@ -63,8 +63,8 @@ export async function requestNotificationPermission(): Promise<void> {
 
 /** Checks whether push notifications could be received. There is no service yet that sends them. */
 export async function preparePushNotifications(): Promise<void> {
-  const allowed = 'Notification' in window && Notification.permission === 'granted'
-  if (!('serviceWorker' in navigator) || !allowed) {
+  const isAllowed = 'Notification' in window && Notification.permission === 'granted'
+  if (!('serviceWorker' in navigator) || !isAllowed) {
     console.info('[PWA] Push notifications not available')
     return
   }

@@ -10,7 +10,7 @@ type Change = () => void
  * Stores a response, then calls `repeat` to apply the changes again that the response may not
  * contain.
  */
-type Take<A> = (answer: A, repeat: Change) => void
+type StoreResponse<A> = (answer: A, repeat: Change) => void
 
 /**
  * Keeps old responses from undoing newer changes. It records the changes that are made while a
@@ -18,11 +18,11 @@ type Take<A> = (answer: A, repeat: Change) => void
  * by the same request share one log.
  */
 export function changeLog() {
-  const reads = new Set<Change[]>()
-  const sends = new Set<Change[]>()
+  const pendingReads = new Set<Change[]>()
+  const pendingSends = new Set<Change[]>()
   let isApplying = false
 
-  function make(change: Change, olderRequests: Change[][]) {
+  function applyChange(change: Change, olderRequests: Change[][]) {
     // A change that is made within another one is part of it, and isn't recorded by itself.
     if (isApplying) return change()
     isApplying = true
@@ -31,16 +31,19 @@ export function changeLog() {
     } finally {
       isApplying = false
     }
-    for (const missed of olderRequests) missed.push(change)
+    for (const missedChanges of olderRequests) missedChanges.push(change)
   }
 
-  const follow =
-    (pending: Set<Change[]>, unaware: () => Change[][]) =>
-    async <A>(request: Promise<A>, take: Take<A>): Promise<A> => {
-      const missed: Change[] = []
-      pending.add(missed)
-      const answer = await request.finally(() => pending.delete(missed))
-      make(() => take(answer, () => missed.forEach((change) => change())), unaware())
+  const trackRequest =
+    (pendingRequests: Set<Change[]>, getOlderRequests: () => Change[][]) =>
+    async <A>(request: Promise<A>, storeResponse: StoreResponse<A>): Promise<A> => {
+      const missedChanges: Change[] = []
+      pendingRequests.add(missedChanges)
+      const answer = await request.finally(() => pendingRequests.delete(missedChanges))
+      applyChange(
+        () => storeResponse(answer, () => missedChanges.forEach((change) => change())),
+        getOlderRequests(),
+      )
       return answer
     }
 
@@ -49,19 +52,19 @@ export function changeLog() {
      * Applies a change that the hub has reported in an event. It is newer than all responses that
      * are still on their way.
      */
-    make: (change: Change) => make(change, [...reads, ...sends]),
-    read: follow(reads, () => []),
+    applyChange: (change: Change) => applyChange(change, [...pendingReads, ...pendingSends]),
+    read: trackRequest(pendingReads, () => []),
     /**
      * Awaits a request for a part of the data, such as one record. Its response is newer than the
      * responses to reads that were requested before it. So when one of those arrives later, this
      * response is applied again.
      */
-    readPart<A>(request: Promise<A>, take: Take<A>): Promise<A> {
-      const older = [...reads]
-      return follow(reads, () => older)(request, take)
+    readPart<A>(request: Promise<A>, storeResponse: StoreResponse<A>): Promise<A> {
+      const olderReads = [...pendingReads]
+      return trackRequest(pendingReads, () => olderReads)(request, storeResponse)
     },
     /** Awaits a request that changes something. If two of them overlap, the later response wins. */
-    send: follow(sends, () => [...reads]),
+    send: trackRequest(pendingSends, () => [...pendingReads]),
   }
 }
 
@@ -69,46 +72,46 @@ export type ChangeLog = ReturnType<typeof changeLog>
 
 /**
  * A list of records that are replaced, never written to. Vue therefore has to watch only the list,
- * not the fields of each record. `key` is the field that identifies a record, and `withNew`
+ * not the fields of each record. `key` is the field that identifies a record, and `insertRecord`
  * inserts a new one.
  */
 export function recordList<T extends object>(
-  { make }: ChangeLog,
+  { applyChange }: ChangeLog,
   key = 'id' as string & keyof T,
-  withNew = (record: T, others: T[]) => [...others, record],
+  insertRecord = (record: T, others: T[]) => [...others, record],
 ) {
   const list = shallowRef<T[]>([])
   /** If two records have the same key, the first one is used. */
-  const index = computed(() => {
+  const recordsByKey = computed(() => {
     const records = new Map<unknown, T>()
     for (const record of list.value) {
       if (!records.has(record[key])) records.set(record[key], record)
     }
     return records
   })
-  const get = (id: string) => index.value.get(id)
+  const get = (id: string) => recordsByKey.value.get(id)
 
   return {
     list,
     get,
     /** Adds a record, unless the list has one with its key already. */
     add: (record: T) =>
-      make(() => {
-        if (!index.value.has(record[key])) list.value = withNew(record, list.value)
+      applyChange(() => {
+        if (!recordsByKey.value.has(record[key])) list.value = insertRecord(record, list.value)
       }),
     /**
      * Sets some fields of a record. `changes` can also be a function that gets the record and
      * returns the new one.
      */
     update: (id: string, changes: Partial<T> | ((record: T) => T)) =>
-      make(() => {
+      applyChange(() => {
         const record = get(id)
         if (!record) return
         const changed = typeof changes === 'function' ? changes(record) : { ...record, ...changes }
         list.value = list.value.with(list.value.indexOf(record), changed)
       }),
     remove: (id: string) =>
-      make(() => {
+      applyChange(() => {
         if (get(id)) list.value = list.value.filter((record) => record[key] !== id)
       }),
   }

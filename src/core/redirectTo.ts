@@ -8,10 +8,10 @@ import type { RouteLocationNormalized, RouteLocationRaw, Router } from 'vue-rout
 export function redirectTo(
   router: Router,
   to: RouteLocationNormalized,
-  place: string,
+  targetPath: string,
 ): RouteLocationRaw {
   const { fullPath } = to.redirectedFrom ?? to
-  if (router.options.history.location !== fullPath) return place
-  const { path, query, hash } = router.resolve(place)
+  if (router.options.history.location !== fullPath) return targetPath
+  const { path, query, hash } = router.resolve(targetPath)
   return { path, query, hash, replace: true }
 }

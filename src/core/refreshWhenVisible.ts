@@ -7,9 +7,9 @@ import { watch } from 'vue'
  */
 export function refreshWhenVisible(read: () => void, everyMs?: number) {
   const visibility = useDocumentVisibility()
-  const readIfSeen = () => {
+  const readIfVisible = () => {
     if (visibility.value === 'visible') read()
   }
-  watch(visibility, readIfSeen)
-  if (everyMs) useIntervalFn(readIfSeen, everyMs)
+  watch(visibility, readIfVisible)
+  if (everyMs) useIntervalFn(readIfVisible, everyMs)
 }

@@ -25,7 +25,8 @@ export const appRouter = createRouter({
   history: inShell ? createWebHashHistory() : createWebHistory(),
   routes,
   // The first page is at its top already, and scrolling there would only slow down the start.
-  scrollBehavior: (_to, from, saved) => saved ?? (from !== START_LOCATION && { top: 0 }),
+  scrollBehavior: (_to, from, savedPosition) =>
+    savedPosition ?? (from !== START_LOCATION && { top: 0 }),
 })
 
 installScopedCopies(appRouter, routes)

@@ -48,7 +48,7 @@ export async function loadRuntimeConfig(): Promise<RuntimeConfig> {
     const signal = AbortSignal.timeout(CONFIG_TIMEOUT)
     const response = await fetch('/config.json', { cache: 'no-cache', signal })
     const file = (await response.json()) as ConfigFile
-    loaded = fromFile(file)
+    loaded = parseConfigFile(file)
     if (typeof file.cameraPassword === 'string') loaded.cameraPassword = file.cameraPassword
     applyStoredHub(loaded)
     console.log(`[RuntimeConfig] Mode: ${loaded.mode}`)
@@ -56,7 +56,7 @@ export async function loadRuntimeConfig(): Promise<RuntimeConfig> {
     console.log(`[RuntimeConfig] WS URL: ${loaded.wsUrl}`)
   } catch (error) {
     console.error('[RuntimeConfig] Failed to load config, using defaults:', error)
-    loaded = defaults()
+    loaded = defaultConfig()
     applyStoredHub(loaded)
   }
   // If two callers load the configuration at the same time, both must get the same object.
@@ -74,15 +74,15 @@ export function getRuntimeConfig(): RuntimeConfig {
  * The caller has to renew open connections.
  */
 export function setActiveHub(ip: string, port: number): () => void {
-  const stored = [HUB_IP_KEY, HUB_PORT_KEY].map((key) => [key, readStored(key)] as const)
-  const goBack = setTemporaryHub(hubHost(ip, port))
+  const previousEntries = [HUB_IP_KEY, HUB_PORT_KEY].map((key) => [key, readStored(key)] as const)
+  const restoreHub = setTemporaryHub(hubHost(ip, port))
   writeStored(HUB_IP_KEY, ip)
   writeStored(HUB_PORT_KEY, String(port))
   const { apiUrl, wsUrl } = getRuntimeConfig()
   console.log(`[RuntimeConfig] Active hub set → API: ${apiUrl}  WS: ${wsUrl}`)
   return () => {
-    goBack()
-    for (const [key, value] of stored) writeStored(key, value)
+    restoreHub()
+    for (const [key, value] of previousEntries) writeStored(key, value)
   }
 }
 
@@ -92,14 +92,14 @@ export function setActiveHub(ip: string, port: number): () => void {
  */
 export function setTemporaryHub(hub: string): () => void {
   const current = getRuntimeConfig()
-  const before = { hub: undefined, ...current }
+  const previousConfig = { hub: undefined, ...current }
   if (hub) {
     setHubUrls(current, hub)
     if (current.mode === 'capacitor' || current.mode === 'cloud') {
       current.mode = isDesktopShell() ? 'electron' : 'local'
     }
   } else Object.assign(current, configuredUrls)
-  return () => Object.assign(current, before)
+  return () => Object.assign(current, previousConfig)
 }
 
 /**
@@ -118,9 +118,9 @@ export function hubServingPage(): { ip: string; port: number } | null {
  */
 export function enterCloudMode(): () => void {
   const current = getRuntimeConfig()
-  const before = { ...current }
+  const previousConfig = { ...current }
   Object.assign(current, { mode: 'cloud', apiUrl: current.cloudApiUrl, wsUrl: cloudSocket })
-  return () => Object.assign(current, before)
+  return () => Object.assign(current, previousConfig)
 }
 
 /**
@@ -159,17 +159,17 @@ export function getHubBaseUrl(): string {
 
 const pageHost = () => window.location.hostname
 
-function fromFile(file: ConfigFile): RuntimeConfig {
+function parseConfigFile(file: ConfigFile): RuntimeConfig {
   const mode = chooseMode(file.mode)
   cloudSocket = file.cloud?.wsUrl ?? CLOUD_SOCKET
   if (mode === 'capacitor') {
     return { mode, apiUrl: '', wsUrl: '', cloudApiUrl: file.cloud?.apiUrl ?? CLOUD_API }
   }
-  const cloud = section(file.cloud)
+  const cloud = requireAddresses(file.cloud)
   if (mode === 'cloud') {
     return { mode, apiUrl: cloud.apiUrl, wsUrl: cloud.wsUrl ?? '', cloudApiUrl: cloud.apiUrl }
   }
-  const local = section(file.local)
+  const local = requireAddresses(file.local)
   if (typeof local.wsUrl !== 'string') throw new Error('config.json has no local.wsUrl')
   return {
     mode,
@@ -179,14 +179,14 @@ function fromFile(file: ConfigFile): RuntimeConfig {
   }
 }
 
-function section(urls: Addresses | undefined): Addresses {
+function requireAddresses(urls: Addresses | undefined): Addresses {
   if (typeof urls?.apiUrl !== 'string') {
     throw new Error('config.json lacks the addresses that its mode needs')
   }
   return urls
 }
 
-function defaults(): RuntimeConfig {
+function defaultConfig(): RuntimeConfig {
   const mode = chooseMode('auto')
   const cloudApiUrl = CLOUD_API
   if (mode === 'capacitor') return { mode, apiUrl: '', wsUrl: '', cloudApiUrl }

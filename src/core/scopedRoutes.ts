@@ -17,7 +17,7 @@ export function installScopedCopies(router: Router, routes: RouteRecordRaw[]) {
     if (!to.path.startsWith('/h/')) return true
     stop()
     for (const route of routes.filter(belongsToHome)) {
-      router.addRoute(scoped(route, `/h/:hubId${route.path}`))
+      router.addRoute(scopedRoute(route, `/h/:hubId${route.path}`))
     }
     return redirectTo(router, to, to.fullPath)
   })
@@ -47,10 +47,10 @@ function belongsToHome({ path, meta }: Pick<RouteRecordRaw, 'path' | 'meta'>): b
   return !(meta?.requiresAuth === false || meta?.hubsView || meta?.cloudView)
 }
 
-function scoped(route: RouteRecordRaw, path: string): RouteRecordRaw {
+function scopedRoute(route: RouteRecordRaw, path: string): RouteRecordRaw {
   const copy = { ...route, path }
   if (route.name) copy.name = `${String(route.name)}Scoped`
-  if (route.children) copy.children = route.children.map((child) => scoped(child, child.path))
+  if (route.children) copy.children = route.children.map((child) => scopedRoute(child, child.path))
   if (route.redirect) copy.redirect = scopedRedirect(route.redirect)
   return copy as RouteRecordRaw
 }

@@ -83,15 +83,15 @@ test('a session continues after a restart, and ends with signing out', async () 
   expect([...stored.keys()].filter((key) => key.endsWith('Token'))).toEqual([])
 })
 
-const gone = { error: 'Your account was deleted' }
+const accountDeleted = { error: 'Your account was deleted' }
 
 test.each([
   ['GET /users/me', 502, '<!doctype html>'],
   ['GET /users/me', 404, '<!doctype html>'],
   ['GET /users/me', 403, ''],
-  ['GET /users/me', 408, gone],
-  ['GET /users/me', 429, gone],
-  ['POST /auth/refresh', 503, gone],
+  ['GET /users/me', 408, accountDeleted],
+  ['GET /users/me', 429, accountDeleted],
+  ['POST /auth/refresh', 503, accountDeleted],
   ['POST /auth/refresh', 404, 'No such page'],
 ])(
   'if %s responds with %i %j at the start, the session is only interrupted',
@@ -118,9 +118,9 @@ test.each([
   await signIn()
   await isOnline()
   if (call === 'POST /auth/refresh') auth.accessToken = 'run-out'
-  hub.faults.fail(call, status, gone)
+  hub.faults.fail(call, status, accountDeleted)
   await auth.confirmToken(auth.token!)
-  expect(signOutReason.value).toEqual({ words: gone.error })
+  expect(signOutReason.value).toEqual({ message: accountDeleted.error })
   expect(stored.has('refreshToken')).toBe(false)
 })
 
@@ -200,16 +200,16 @@ test('the check at the start has a timeout, if the hub doesn’t respond', async
 
 test('an old tab doesn’t undo the next user’s sign-in', async () => {
   await signIn()
-  const forgotten = auth
+  const oldTab = auth
   openClient()
   await signIn('jonas@home.example')
   const kept = new Map(stored)
 
-  expect(await forgotten.refreshAccessToken()).toBe(true)
+  expect(await oldTab.refreshAccessToken()).toBe(true)
   expect(stored).toEqual(kept)
-  forgotten.refreshToken = 'run-out'
-  expect(await forgotten.refreshAccessToken()).toBe(false)
-  expect(forgotten.isAuthenticated).toBe(false)
+  oldTab.refreshToken = 'run-out'
+  expect(await oldTab.refreshAccessToken()).toBe(false)
+  expect(oldTab.isAuthenticated).toBe(false)
   expect(stored).toEqual(kept)
 })
 

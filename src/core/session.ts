@@ -13,7 +13,7 @@ const startHandlers = new Set<() => void>()
 const resumeHandlers = new Set<() => void>()
 
 /** The interval at which the app checks whether the home can be reached again. */
-const RETURN_MS = 10_000
+const RETRY_INTERVAL_MS = 10_000
 
 export const onSessionEnd = (handler: () => void) => addHandler(endHandlers, handler)
 export const onSessionStart = (handler: () => void) => addHandler(startHandlers, handler)
@@ -30,12 +30,12 @@ export const onSessionResume = (handler: () => void) => addHandler(resumeHandler
 export const HUB_UNREACHABLE = 'connect.homeAway'
 
 /** Why the user was signed out: the key of a text, or the hub's own message. */
-export type SignOutReason = 'auth.sessionExpired' | typeof HUB_UNREACHABLE | { words: string }
+export type SignOutReason = 'auth.sessionExpired' | typeof HUB_UNREACHABLE | { message: string }
 
 /** Why the last session has ended. Null if the user has signed out. */
 export const signOutReason = ref<SignOutReason | null>(null)
 
-let ended = 0
+let endedSessions = 0
 
 /**
  * Detects whether the user or the hub has changed during a request, so that a late response is
@@ -43,44 +43,44 @@ let ended = 0
  * after it.
  */
 export function sameSession() {
-  const begun = ended
-  return () => begun === ended
+  const endedBefore = endedSessions
+  return () => endedBefore === endedSessions
 }
 
 export function endSession(reason: SignOutReason | null = null) {
-  ended++
+  endedSessions++
   signOutReason.value = reason
-  run(endHandlers)
+  callHandlers(endHandlers)
 }
-export const startSession = () => run(startHandlers)
+export const startSession = () => callHandlers(startHandlers)
 
 /**
  * Waits until the home can be reached again, and then continues the session. After a power cut, for
  * example, a tablet starts faster than its hub, and the user should not have to sign in again for
  * that. It stops waiting when the user signs in, signs out, or chooses another home.
  *
- * `isMine` returns whether the stored sign-in is still the one to continue,
- * `hasAnswered` whether the home responds, and `goOn` continues the session.
+ * `isSignInUnchanged` returns whether the stored sign-in is still the one to continue,
+ * `isHomeReachable` whether the home responds, and `continueSession` continues the session.
  */
 export async function resumeWhenReachable(
-  isMine: () => boolean,
-  hasAnswered: () => Promise<boolean>,
-  goOn: () => void,
+  isSignInUnchanged: () => boolean,
+  isHomeReachable: () => Promise<boolean>,
+  continueSession: () => void,
 ) {
-  const isSame = sameSession()
-  const isWaiting = () => signOutReason.value === HUB_UNREACHABLE && isMine()
+  const isSameSession = sameSession()
+  const isWaiting = () => signOutReason.value === HUB_UNREACHABLE && isSignInUnchanged()
   // Don't interrupt somebody who is signing in right now: it may be another user.
-  const mayGoOn = async () => (await hasAnswered()) && !isSigningIn()
-  do await new Promise((resolve) => setTimeout(resolve, RETURN_MS))
-  while (isWaiting() && !(await mayGoOn()))
+  const canContinue = async () => (await isHomeReachable()) && !isSigningIn()
+  do await new Promise((resolve) => setTimeout(resolve, RETRY_INTERVAL_MS))
+  while (isWaiting() && !(await canContinue()))
   if (isWaiting()) {
-    goOn()
-    run(resumeHandlers)
-  } else if (!isSame()) return
+    continueSession()
+    callHandlers(resumeHandlers)
+  } else if (!isSameSession()) return
   signOutReason.value = null
 }
 
-function run(handlers: Set<() => void>) {
+function callHandlers(handlers: Set<() => void>) {
   for (const handler of [...handlers]) {
     try {
       handler()

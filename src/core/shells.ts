@@ -38,7 +38,7 @@ interface NativePlugins {
       openWithDefault: boolean
     }) => Promise<unknown>
   }
-  Sensors: SensorFacility
+  Sensors: SensorPlugin
 }
 
 interface CacheFile {
@@ -54,12 +54,12 @@ interface SharedFile {
 
 export type SensorKind = 'AMBIENT_LIGHT' | 'PROXIMITY' | 'TEMPERATURE' | 'RELATIVE_HUMIDITY'
 
-export interface SensorFacility {
+export interface SensorPlugin {
   getAvailableSensors: () => Promise<{ sensors: string[] }>
   init: (options: { type: SensorKind; delay: 'NORMAL' }) => Promise<unknown>
   addListener: (
     type: SensorKind,
-    hear: (reading: { values: number[] }) => void,
+    listener: (reading: { values: number[] }) => void,
   ) => Promise<{ remove: () => Promise<unknown> }>
   start: (options: { type: SensorKind }) => Promise<unknown>
   stop: (options: { type: SensorKind }) => Promise<unknown>
@@ -76,7 +76,7 @@ export interface NativePreferences {
 export interface ServiceBrowser {
   watch: (
     request: ServiceType,
-    hear: (event: { action: string; service?: AnnouncedService } | null) => void,
+    listener: (event: { action: string; service?: AnnouncedService } | null) => void,
   ) => Promise<unknown>
   unwatch: (request: ServiceType) => Promise<unknown>
 }

@@ -5,7 +5,7 @@
  */
 
 /** The newest request, or null if its response is no longer wanted. */
-let awaited: Promise<unknown> | null = null
+let newestRequest: Promise<unknown> | null = null
 
 /** Thrown in place of a response that the user doesn't wait for any more. */
 export class SignInAborted extends Error {
@@ -19,14 +19,14 @@ export class SignInAborted extends Error {
  * the screen or started another such request meanwhile.
  */
 export async function unlessAborted<T>(answer: Promise<T>): Promise<T> {
-  awaited = answer
+  newestRequest = answer
   await answer.catch(() => {})
-  if (awaited !== answer) throw new SignInAborted()
-  awaited = null
+  if (newestRequest !== answer) throw new SignInAborted()
+  newestRequest = null
   return answer
 }
 
 /** Call this when the user leaves a screen or dialog with such a request. */
-export const abortSignIn = () => void (awaited = null)
+export const abortSignIn = () => void (newestRequest = null)
 
-export const isSigningIn = () => awaited !== null
+export const isSigningIn = () => newestRequest !== null

@@ -82,18 +82,18 @@ const TOO_LARGE = 'The file is too large'
 const HTML_RESPONSE =
   'Received HTML instead of JSON from API. Check selected hub IP/port and API routing.'
 
-let sending = 0
+let pendingChanges = 0
 /**
  * True while the hub hasn't responded to a change yet. Leaving the page could cancel that request.
  */
-export const isSending = () => sending > 0
+export const isSending = () => pendingChanges > 0
 
-let notifyResult = (_isTaken: boolean) => {}
+let notifyResult = (_isAccepted: boolean) => {}
 /**
  * Sets the function that is called with true after each successful change, and with false after
  * each failed request.
  */
-export const onChangeResult = (hear: typeof notifyResult) => void (notifyResult = hear)
+export const onChangeResult = (listener: typeof notifyResult) => void (notifyResult = listener)
 
 /**
  * Sends a request with the user's token, and returns the response. Throws an `ApiError` if the hub
@@ -101,7 +101,7 @@ export const onChangeResult = (hear: typeof notifyResult) => void (notifyResult 
  */
 export async function apiRequest(path: string, options: ApiOptions = {}): Promise<Response> {
   const isChange = (options.method ?? 'GET') !== 'GET'
-  if (isChange) sending++
+  if (isChange) pendingChanges++
   try {
     const response = await requestWithCredential(path, options)
     if (isChange) notifyResult(true)
@@ -110,7 +110,7 @@ export async function apiRequest(path: string, options: ApiOptions = {}): Promis
     notifyResult(false)
     throw error
   } finally {
-    if (isChange) sending--
+    if (isChange) pendingChanges--
   }
 }
 
@@ -120,8 +120,8 @@ async function requestWithCredential(path: string, options: ApiOptions): Promise
   const credential = isOpen ? null : currentCredential()
   let response = await send(url, options, credential?.token)
   if (response.status === 401 && credential) {
-    const renewed = await credential.onRefused()
-    if (renewed) response = await send(url, options, renewed)
+    const renewedToken = await credential.onRefused()
+    if (renewedToken) response = await send(url, options, renewedToken)
   }
   if (!response.ok) throw await errorFrom(response)
   return response
@@ -152,11 +152,11 @@ export async function apiDelete(path: string, options?: Pick<ApiOptions, 'slow'>
   try {
     await apiSend('DELETE', path, null, options)
   } catch (error) {
-    const isUnknown =
+    const isNotFound =
       error instanceof ApiError && error.status === 404 && error.message !== HTML_RESPONSE
     // Without a relay, the 404 came from the cloud service, which doesn't know the home's records.
-    const isHome = !isCloudMode() || (await transportHooks.relay?.whenOpen())
-    if (!isUnknown || !isHome) throw error
+    const isFromHub = !isCloudMode() || (await transportHooks.relay?.whenOpen())
+    if (!isNotFound || !isFromHub) throw error
   }
 }
 
@@ -187,22 +187,25 @@ interface ClientOptions extends ApiOptions {
 const withBody =
   (method: string) =>
   async <T = unknown>(path: string, body?: unknown, options: ClientOptions = {}): Promise<T> =>
-    read<T>(path, { ...options, method, body: encodeBody(body) })
+    sendAndParse<T>(path, { ...options, method, body: encodeBody(body) })
 
 export const apiClient = {
   get<T = unknown>(path: string, { params, ...options }: ClientOptions = {}): Promise<T> {
     const query = new URLSearchParams()
     for (const [name, value] of Object.entries(params ?? {})) query.set(name, String(value))
-    return read<T>(params ? `${path}?${query}` : path, { ...options, method: 'GET' })
+    return sendAndParse<T>(params ? `${path}?${query}` : path, { ...options, method: 'GET' })
   },
   post: withBody('POST'),
   put: withBody('PUT'),
   patch: withBody('PATCH'),
   delete: <T = unknown>(path: string, options: ClientOptions = {}): Promise<T> =>
-    read<T>(path, { ...options, method: 'DELETE' }),
+    sendAndParse<T>(path, { ...options, method: 'DELETE' }),
 }
 
-async function read<T>(path: string, { responseType, ...options }: ClientOptions): Promise<T> {
+async function sendAndParse<T>(
+  path: string,
+  { responseType, ...options }: ClientOptions,
+): Promise<T> {
   const response = await apiRequest(path, { bytes: responseType === 'blob', ...options })
   if (responseType === 'blob') return { data: await withUnreachableText(response.blob()) } as T
   if (responseType === 'text') return (await withUnreachableText(response.text())) as T
@@ -231,8 +234,8 @@ async function errorFrom(response: Response): Promise<ApiError> {
   const isTooLarge = status === 413
   try {
     const data = await parseJsonResponse(response)
-    const untold = isTooLarge ? TOO_LARGE : `${GENERIC_ERROR} ${status} ${statusText}`
-    return new ApiError(reasonIn(data) ?? untold, status, data)
+    const fallbackText = isTooLarge ? TOO_LARGE : `${GENERIC_ERROR} ${status} ${statusText}`
+    return new ApiError(reasonIn(data) ?? fallbackText, status, data)
   } catch (error) {
     // Proxies in front of a hub have size limits of their own, and respond with HTML.
     return isTooLarge ? new ApiError(TOO_LARGE, status) : (error as ApiError)
@@ -250,9 +253,9 @@ export async function apiRouterFetch(url: string, options: ApiOptions): Promise<
     return httpFetch(url, options)
   }
   const { relay } = transportHooks
-  const asked = Date.now()
+  const requestedAt = Date.now()
   const isOpen = await relay?.whenOpen()
-  throwIfSlept(asked, options)
+  throwIfSlept(requestedAt, options)
   if (relay && isOpen) return relay.fetch(url, options)
   console.warn('[ApiRouter] WebRTC not connected, falling back to HTTP')
   return httpFetch(url, options)
@@ -262,8 +265,8 @@ export async function apiRouterFetch(url: string, options: ApiOptions): Promise<
  * Throws if the device has slept since a change was requested, because the user doesn't expect it
  * to happen hours later.
  */
-export function throwIfSlept(asked: number, { method = 'GET' }: ApiOptions) {
-  if (method !== 'GET' && hasSlept(asked)) throw new TypeError(UNREACHABLE_TEXT)
+export function throwIfSlept(requestedAt: number, { method = 'GET' }: ApiOptions) {
+  if (method !== 'GET' && hasSlept(requestedAt)) throw new TypeError(UNREACHABLE_TEXT)
 }
 
 export function httpFetch(
@@ -271,8 +274,10 @@ export function httpFetch(
   { onUploadProgress, ...options }: ApiOptions,
 ): Promise<Response> {
   if (onUploadProgress) return uploadFetch(url, options, onUploadProgress)
-  const isPatient = options.slow || options.body instanceof FormData
-  return withUnreachableText(isPatient ? fetch(url, options) : fetchWithResponseLimit(url, options))
+  const hasNoTimeout = options.slow || options.body instanceof FormData
+  return withUnreachableText(
+    hasNoTimeout ? fetch(url, options) : fetchWithResponseLimit(url, options),
+  )
 }
 
 /**
@@ -293,15 +298,15 @@ async function fetchWithResponseLimit(
   { signal, ...options }: ApiOptions,
 ): Promise<Response> {
   signal?.throwIfAborted()
-  const patience = new AbortController()
+  const abortController = new AbortController()
   // The caller's signal also has to cancel a response whose body is still loading.
-  signal?.addEventListener('abort', () => patience.abort(signal.reason), { once: true })
+  signal?.addEventListener('abort', () => abortController.abort(signal.reason), { once: true })
   const timer = setTimeout(
-    () => patience.abort(new Error("The hub isn't responding")),
+    () => abortController.abort(new Error("The hub isn't responding")),
     RESPONSE_TIMEOUT_MS,
   )
   try {
-    return await fetch(url, { ...options, signal: patience.signal })
+    return await fetch(url, { ...options, signal: abortController.signal })
   } finally {
     clearTimeout(timer)
   }

@@ -13,41 +13,43 @@ import { useAuthStore } from './useAuthStore'
  * by the same user in the same home, and is deleted once the hub has it or the user signs out.
  */
 
-const PLACE = 'yavo_unsaved/'
+const KEY_PREFIX = 'yavo_unsaved/'
 /**
  * The limit in characters, for all entries together. It leaves room in the browser's storage for
  * the sign-in.
  */
-const ROOM = 2_000_000
+const MAX_LENGTH = 2_000_000
 
 /** The keys of texts that could not be stored, so that they exist only on the open page. */
-const notStored = new Set<string>()
+const unstoredKeys = new Set<string>()
 
-const path = (...names: string[]) => names.map((name) => `${encodeURIComponent(name)}/`).join('')
-const cloudAccount = () =>
-  PLACE + path('cloud', userIdOfToken(useAuthStore().cloudAccessToken ?? ''))
+const joinKey = (...names: string[]) => names.map((name) => `${encodeURIComponent(name)}/`).join('')
+const cloudKeyPrefix = () =>
+  KEY_PREFIX + joinKey('cloud', userIdOfToken(useAuthStore().cloudAccessToken ?? ''))
 
 /**
  * Returns the key prefixes under which data of the signed-in user may be stored. New data goes
  * under the first one. That one contains the home's id if it is known, because a hub's address can
  * change.
  */
-function places(): string[] {
+function keyPrefixes(): string[] {
   const { user, hubId } = useAuthStore()
   if (!user) return []
-  if (isCloudMode()) return [cloudAccount() + path(useWebrtcStore().hubId ?? '', user.id)]
+  if (isCloudMode()) return [cloudKeyPrefix() + joinKey(useWebrtcStore().hubId ?? '', user.id)]
   const names = hubId ? [hubId, chosenHub()] : [chosenHub()]
-  return names.map((name) => PLACE + path('hub', name, user.id))
+  return names.map((name) => KEY_PREFIX + joinKey('hub', name, user.id))
 }
 
 /** Returns the key prefix for new data, or null while no user is signed in. */
-export const unsavedKeyPrefix = (): string | null => places()[0] ?? null
+export const unsavedKeyPrefix = (): string | null => keyPrefixes()[0] ?? null
 
-export const hasUnsaved = () => storedKeys(PLACE).length > 0
+export const hasUnsaved = () => storedKeys(KEY_PREFIX).length > 0
 
 /** Returns the stored entries of the signed-in user, as pairs of key and text. */
 export const unsavedEntries = () =>
-  places().flatMap((place) => storedKeys(place).map((key) => [key, readStored(key)] as const))
+  keyPrefixes().flatMap((prefix) =>
+    storedKeys(prefix).map((key) => [key, readStored(key)] as const),
+  )
 
 const lengthOf = (value: unknown): number =>
   typeof value === 'string'
@@ -60,13 +62,13 @@ const lengthOf = (value: unknown): number =>
  */
 export function keepUnsaved(key: string, record: object): boolean {
   // Check the length first: converting photos to JSON is slow, and this runs on each key press.
-  const text = lengthOf(record) > ROOM ? null : JSON.stringify(record)
-  const others = storedKeys(PLACE).filter((other) => other !== key)
-  const taken = others.reduce((sum, other) => sum + (readStored(other)?.length ?? 0), 0)
-  const isKept = text !== null && taken + text.length <= ROOM && writeStored(key, text)
-  if (isKept) notStored.delete(key)
-  else notStored.add(key)
-  return isKept
+  const text = lengthOf(record) > MAX_LENGTH ? null : JSON.stringify(record)
+  const otherKeys = storedKeys(KEY_PREFIX).filter((other) => other !== key)
+  const usedLength = otherKeys.reduce((sum, other) => sum + (readStored(other)?.length ?? 0), 0)
+  const isStored = text !== null && usedLength + text.length <= MAX_LENGTH && writeStored(key, text)
+  if (isStored) unstoredKeys.delete(key)
+  else unstoredKeys.add(key)
+  return isStored
 }
 
 /**
@@ -79,7 +81,7 @@ export function moveUnsaved(from: string, to: string): boolean {
 }
 
 export function deleteUnsaved(key: string) {
-  notStored.delete(key)
+  unstoredKeys.delete(key)
   writeStored(key, null)
 }
 
@@ -92,24 +94,24 @@ export function deleteUnsaved(key: string) {
  * A draft may be stored under another prefix than the present one, because the home's id was not
  * known at that time.
  */
-const keysOf = (name: string) =>
-  places()
+const draftKeys = (name: string) =>
+  keyPrefixes()
     .flatMap(storedKeys)
     .filter((key) => key.endsWith(`/${encodeURIComponent(name)}`))
 
 /** Stores a draft. Null deletes it. */
 export function saveDraft(name: string, record: object | null) {
-  const place = unsavedKeyPrefix()
-  keysOf(name).forEach(deleteUnsaved)
-  if (!place) return
-  const key = place + encodeURIComponent(name)
+  const prefix = unsavedKeyPrefix()
+  draftKeys(name).forEach(deleteUnsaved)
+  if (!prefix) return
+  const key = prefix + encodeURIComponent(name)
   if (record) keepUnsaved(key, record)
-  // `keysOf` doesn't return a draft that could not be stored, so forget it here.
+  // `draftKeys` doesn't return a draft that could not be stored, so forget it here.
   else deleteUnsaved(key)
 }
 
 export function readDraft(name: string): Record<string, unknown> {
-  const [key] = keysOf(name)
+  const [key] = draftKeys(name)
   return key ? readStoredJson<Record<string, unknown>>(key, isRecord, {}) : {}
 }
 
@@ -120,17 +122,17 @@ export const draftNames = () =>
 /** What the user signs out of: a hub, or the cloud account with all its homes. */
 type SignIn = 'hub' | 'cloud'
 
-const endingWith = (signIns: SignIn[]) =>
+const unsavedKeysOf = (signIns: SignIn[]) =>
   signIns
-    .flatMap((signIn) => (signIn === 'cloud' ? cloudAccount() : places()))
-    .flatMap((place) => [
-      ...storedKeys(place),
-      ...[...notStored].filter((key) => key.startsWith(place)),
+    .flatMap((signIn) => (signIn === 'cloud' ? cloudKeyPrefix() : keyPrefixes()))
+    .flatMap((prefix) => [
+      ...storedKeys(prefix),
+      ...[...unstoredKeys].filter((key) => key.startsWith(prefix)),
     ])
 
 /** Returns whether to sign out. If unsaved texts would be lost, it asks the user first. */
 export async function confirmSignOut(...signIns: SignIn[]): Promise<boolean> {
-  if (endingWith(signIns).length === 0) return true
+  if (unsavedKeysOf(signIns).length === 0) return true
   return confirmDialog({
     title: 'Sign out without saving?',
     message: "Some of what you wrote hasn't been saved yet and will be lost if you sign out.",
@@ -140,10 +142,11 @@ export async function confirmSignOut(...signIns: SignIn[]): Promise<boolean> {
 }
 
 /** Deletes all unsaved texts of the user. Call it right before signing out. */
-export const deleteAllUnsaved = (...signIns: SignIn[]) => endingWith(signIns).forEach(deleteUnsaved)
+export const deleteAllUnsaved = (...signIns: SignIn[]) =>
+  unsavedKeysOf(signIns).forEach(deleteUnsaved)
 
 onSessionEnd(() => {
-  if (notStored.size > 0)
+  if (unstoredKeys.size > 0)
     useToast().error("What you wrote is lost because this device couldn't store it")
-  notStored.clear()
+  unstoredKeys.clear()
 })

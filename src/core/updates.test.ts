@@ -34,7 +34,7 @@ beforeEach(() => {
   pushState.mockClear()
 })
 
-async function missPart() {
+async function failToLoadFile() {
   const event = Object.assign(new Event('vite:preloadError'), { payload: new Error('404') })
   window.dispatchEvent(event)
   await vi.advanceTimersByTimeAsync(0)
@@ -75,7 +75,7 @@ test.each([
   async (_, markup, change, isHeld) => {
     document.body.innerHTML = markup
     await change()
-    await missPart()
+    await failToLoadFile()
     expect(isLoadedAnew()).toBe(!isHeld)
     if (!isHeld) return
 
@@ -91,17 +91,17 @@ test.each([
 test('a file whose loading was cancelled because the user leaves the page doesn’t count as missing', async () => {
   document.body.innerHTML = ''
   window.dispatchEvent(new Event('beforeunload'))
-  await missPart()
+  await failToLoadFile()
   expect(isLoadedAnew()).toBe(false)
   expect(useToastStore().toasts).toEqual([])
   await vi.advanceTimersByTimeAsync(5000)
-  await missPart()
+  await failToLoadFile()
   expect(isLoadedAnew()).toBe(true)
 })
 
 test('text that is typed while the hub is slow to respond is not lost by a reload', async () => {
   document.body.innerHTML = '<div role="dialog"></div>'
-  await missPart()
+  await failToLoadFile()
   document.body.innerHTML = '<form><input></form>'
   let answer = () => {}
   answered = new Promise((resolve) => (answer = resolve))
@@ -135,16 +135,16 @@ test('the page reloads in another time zone, but not while a dialog is open', as
   place.mockRestore()
 })
 
-const built = (name: string) => `<script type="module" src="/assets/${name}.js"></script>`
+const scriptTag = (name: string) => `<script type="module" src="/assets/${name}.js"></script>`
 const minutes = (count: number) => vi.advanceTimersByTimeAsync(count * 60_000)
 
 test('a new build is loaded when nobody has used the page for some time', async () => {
   Object.assign(document, { wasDiscarded: false })
-  document.head.innerHTML = page = built('old')
+  document.head.innerHTML = page = scriptTag('old')
   await minutes(120)
   page = '<h1>Sign in to this network</h1>'
   await minutes(60)
-  page = built('new')
+  page = scriptTag('new')
   for (const markup of ['<div role="dialog"></div>', '<p data-stays></p>']) {
     document.body.innerHTML = markup
     await minutes(60)
@@ -172,8 +172,8 @@ test('a new build is loaded when nobody has used the page for some time', async 
 
 test('a page that couldn’t play sound after a reload waits for the next navigation', async () => {
   Reflect.deleteProperty(document, 'wasDiscarded')
-  document.head.innerHTML = built('old')
-  page = built('new')
+  document.head.innerHTML = scriptTag('old')
+  page = scriptTag('new')
   await minutes(180)
   expect(isLoadedAnew()).toBe(false)
   await router.push('/alarms')

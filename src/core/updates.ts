@@ -21,40 +21,42 @@ import { tabStorage, readStored, writeStored } from './storage'
 
 const RELOADED_KEY = 'yavo_reloaded_at'
 const RELOAD_PAUSE = 20_000
-const LOOK_EVERY = 1000
+const CHECK_INTERVAL_MS = 1000
 /**
  * After this time without a touch, the page counts as unused, and is reloaded if there is a new
  * build. On a wall panel or television, that may be the only way to get it, because nobody
  * navigates there.
  */
-const LEFT_ALONE_MS = 60 * 60_000
-const FAILURE = 'This could not be loaded. Please try again.'
-const HELD = 'Yavo has been updated. Save or close what you have open to load the new version.'
+const UNUSED_AFTER_MS = 60 * 60_000
+const FAILURE_TEXT = 'This could not be loaded. Please try again.'
+const UPDATE_WAITS_TEXT =
+  'Yavo has been updated. Save or close what you have open to load the new version.'
 
 const timeZone = () => new Intl.DateTimeFormat().resolvedOptions().timeZone
 
-let outdated = false
+let isOutdated = false
 
 /** To be called when there is a new build. The next navigation then reloads the page. */
 export function markOutdated(): void {
-  outdated = true
+  isOutdated = true
 }
 
 export function reloadWhenOutdated(router: Router): void {
   /** The page that the user is opening, or could not open because a file was missing. */
   let destination: string | undefined
-  let isMoving = false
-  let incomplete = false
-  let waiting: number | undefined
+  let isNavigating = false
+  let needsReload = false
+  let idleTimer: number | undefined
   const reloadPage = () =>
     reloadAt(router.resolve(destination ?? router.currentRoute.value.fullPath).href)
 
   router.beforeEach((to) => {
     destination = to.fullPath
-    isMoving = true
+    isNavigating = true
   })
   router.beforeResolve(async (_to, from) => {
-    if (!outdated || from.matched.length === 0 || hasOngoingActivity() || hasOpenEdit()) return true
+    if (!isOutdated || from.matched.length === 0 || hasOngoingActivity() || hasOpenEdit())
+      return true
     if (!(await canReload())) return true
     reloadPage()
     return false
@@ -62,10 +64,10 @@ export function reloadWhenOutdated(router: Router): void {
   router.afterEach((to) => {
     if (to.fullPath !== destination) return
     destination = undefined
-    isMoving = false
+    isNavigating = false
   })
   router.onError((_error, to) => {
-    if (to.fullPath === destination) isMoving = false
+    if (to.fullPath === destination) isNavigating = false
   })
 
   // A file of the app could not be loaded. Its screen or dialog can't open before the page is
@@ -74,25 +76,25 @@ export function reloadWhenOutdated(router: Router): void {
     // Firefox aborts what is still loading when the user leaves the page. Then no file is missing.
     if (isPageUnloading()) return
     console.error('[Updates] A part of the client could not be loaded:', payload)
-    if (!isMoving) destination = undefined
+    if (!isNavigating) destination = undefined
     // During a navigation the user has left the old page, so texts that were typed there don't
     // count.
-    const wouldDrop = isMoving ? hasOpenEdit : wouldLoseInput
-    const canLoad = await canReload()
-    if (canLoad && !wouldDrop()) return reloadPage()
-    incomplete = true
+    const wouldLoseChanges = isNavigating ? hasOpenEdit : wouldLoseInput
+    const canReloadNow = await canReload()
+    if (canReloadNow && !wouldLoseChanges()) return reloadPage()
+    needsReload = true
     markOutdated()
-    if (canLoad) reloadWhenIdle()
-    toastOnce(canLoad ? HELD : FAILURE)
+    if (canReloadNow) reloadWhenIdle()
+    toastOnce(canReloadNow ? UPDATE_WAITS_TEXT : FAILURE_TEXT)
   })
   // On a wall panel there may be no navigation for months, so a reconnect also leads to a reload.
-  onHubConnect(() => incomplete && reloadWhenIdle())
+  onHubConnect(() => needsReload && reloadWhenIdle())
 
   // After a journey to another time zone, the page would still show the times of the old one.
   const zone = timeZone()
   const checkTimeZone = () => {
     if (document.hidden || timeZone() === zone) return
-    incomplete = true
+    needsReload = true
     reloadWhenIdle()
   }
   document.addEventListener('visibilitychange', checkTimeZone)
@@ -101,30 +103,30 @@ export function reloadWhenOutdated(router: Router): void {
   // Without a navigation, a new build would never be loaded. And over plain HTTP, which most hubs
   // use, there is no service worker to report one. So look for it regularly while the page isn't
   // used.
-  let touchedAt = Date.now()
-  const noteTouch = () => (touchedAt = Date.now())
-  const isLeftAlone = () =>
-    Date.now() - touchedAt >= LEFT_ALONE_MS &&
+  let lastTouchAt = Date.now()
+  const noteTouch = () => (lastTouchAt = Date.now())
+  const isUnused = () =>
+    Date.now() - lastTouchAt >= UNUSED_AFTER_MS &&
     !hasOngoingActivity() &&
     !(isPageCovered.value ? hasTypedInput() : wouldLoseInput())
   for (const event of ['pointerdown', 'pointermove', 'wheel', 'keydown', 'visibilitychange'])
     window.addEventListener(event, noteTouch, { capture: true, passive: true })
   window.setInterval(async () => {
-    if (!isLeftAlone() || !(await hasNewBuild())) return
+    if (!isUnused() || !(await hasNewBuild())) return
     if (wouldMuteSound()) return markOutdated()
-    if ((await canReload()) && isLeftAlone()) reloadPage()
-  }, LEFT_ALONE_MS)
+    if ((await canReload()) && isUnused()) reloadPage()
+  }, UNUSED_AFTER_MS)
 
   function reloadWhenIdle() {
-    window.clearInterval(waiting)
-    waiting = window.setInterval(async () => {
+    window.clearInterval(idleTimer)
+    idleTimer = window.setInterval(async () => {
       if (hasOngoingActivity() || wouldLoseInput()) return
-      window.clearInterval(waiting)
+      window.clearInterval(idleTimer)
       if (!(await canReload())) return
       // If the hub was slow, the user may have started to type meanwhile.
       if (wouldLoseInput()) reloadWhenIdle()
       else reloadPage()
-    }, LOOK_EVERY)
+    }, CHECK_INTERVAL_MS)
   }
 
   trackEditing()
@@ -132,8 +134,8 @@ export function reloadWhenOutdated(router: Router): void {
 
 /** Shows an error. If several files fail at once, it is shown only once. */
 function toastOnce(text: string) {
-  const isTold = useToastStore().toasts.some(({ message }) => message === text)
-  if (!isTold) useToast().error(text)
+  const isShown = useToastStore().toasts.some(({ message }) => message === text)
+  if (!isShown) useToast().error(text)
 }
 
 export function reloadAt(href: string) {
@@ -173,8 +175,8 @@ const scriptUrlOf = (page: Document) =>
 async function hasNewBuild(): Promise<boolean> {
   try {
     const text = await (await fetch('/', { cache: 'no-store' })).text()
-    const program = scriptUrlOf(new DOMParser().parseFromString(text, 'text/html'))
-    return Boolean(program) && program !== scriptUrlOf(document)
+    const scriptUrl = scriptUrlOf(new DOMParser().parseFromString(text, 'text/html'))
+    return Boolean(scriptUrl) && scriptUrl !== scriptUrlOf(document)
   } catch {
     return false
   }

@@ -53,19 +53,19 @@ const HUB_ID_KEY = 'yavo_signed_in_hub'
 export const useAuthStore = defineStore('auth', () => {
   // In the desktop app, the session ends when the window is closed.
   const storage = isDesktopShell() ? () => sessionStorage : () => localStorage
-  const stored = (key: TokenKey) => readStored(key, storage)
-  const keep = (key: TokenKey, value: string | null) => writeStored(key, value, storage)
+  const readToken = (key: TokenKey) => readStored(key, storage)
+  const storeToken = (key: TokenKey, value: string | null) => writeStored(key, value, storage)
   const storeTokenHub = () => writeStored(TOKEN_HUB_KEY, chosenHub(), storage)
 
   // Only the hub that issued a token may get it. Another hub that was chosen since must not, nor
   // the cloud service, which has accounts of its own.
   const isTokenOfThisHub =
     !isCloudMode() && [null, chosenHub()].includes(readStored(TOKEN_HUB_KEY, storage))
-  const storedForHub = (key: TokenKey) => (isTokenOfThisHub ? stored(key) : null)
-  const accessToken = ref(storedForHub('accessToken'))
+  const readTokenForHub = (key: TokenKey) => (isTokenOfThisHub ? readToken(key) : null)
+  const accessToken = ref(readTokenForHub('accessToken'))
   // Earlier versions didn't store which hub issued the tokens, so do it now.
   if (accessToken.value) storeTokenHub()
-  const refreshToken = ref(storedForHub('refreshToken'))
+  const refreshToken = ref(readTokenForHub('refreshToken'))
   const user = shallowRef<User | null>(null)
   pollUserRole(user)
   /**
@@ -73,7 +73,7 @@ export const useAuthStore = defineStore('auth', () => {
    * address doesn't identify a home, because in another network it can belong to another one.
    */
   const hubId = ref(isTokenOfThisHub ? readStored(HUB_ID_KEY, storage) : null)
-  const { syncWithOtherTabs: followCloudSignOut, ...cloud } = cloudAccount(stored, keep)
+  const { syncWithOtherTabs: followCloudSignOut, ...cloud } = cloudAccount(readToken, storeToken)
   /**
    * True if the hub has refused the password. False if the sign-in failed for another reason, such
    * as a hub that can't be reached.
@@ -90,15 +90,15 @@ export const useAuthStore = defineStore('auth', () => {
    */
   const isStoredSignIn = () =>
     refreshToken.value
-      ? stored('refreshToken') === refreshToken.value
-      : stored('accessToken') === accessToken.value
+      ? readToken('refreshToken') === refreshToken.value
+      : readToken('accessToken') === accessToken.value
 
   /** Counts sign-ins and sign-outs, so that late responses for the previous user are dropped. */
-  let session = 0
+  let sessionCount = 0
   /** The token before the current one. Requests that were sent with it may still be refused. */
   let replacedToken: string | null = null
 
-  function keepHubId(id: string | null) {
+  function storeHubId(id: string | null) {
     hubId.value = id
     writeStored(HUB_ID_KEY, id, storage)
   }
@@ -108,16 +108,16 @@ export const useAuthStore = defineStore('auth', () => {
    * background, after the first screen is drawn.
    */
   async function loadHubId() {
-    const mine = session
+    const countAtStart = sessionCount
     const { apiUrl } = getRuntimeConfig()
     await afterFirstScreen()
     const info = await fetchHubInfo(apiUrl)
-    if (!info || mine !== session || !isStoredSignIn()) return
-    keepHubId(typeof info.hubId === 'string' ? info.hubId : null)
+    if (!info || countAtStart !== sessionCount || !isStoredSignIn()) return
+    storeHubId(typeof info.hubId === 'string' ? info.hubId : null)
   }
 
   function applySignIn(signIn: SignIn) {
-    session++
+    sessionCount++
     endSession()
     replacedToken = null
     accessToken.value = signIn.accessToken
@@ -126,9 +126,9 @@ export const useAuthStore = defineStore('auth', () => {
     storeTokenHub()
     // Store the refresh token first. Otherwise other tabs would take the new user's access token
     // for a renewed token of their own user.
-    keep('refreshToken', signIn.refreshToken)
-    keep('accessToken', signIn.accessToken)
-    keepHubId(null)
+    storeToken('refreshToken', signIn.refreshToken)
+    storeToken('accessToken', signIn.accessToken)
+    storeHubId(null)
     void loadHubId()
     // A connection that is still open belongs to the previous user or hub.
     const socket = useSocketStore()
@@ -214,7 +214,7 @@ export const useAuthStore = defineStore('auth', () => {
         await cloud.takeCloudTokens(tokens)
         return cloud.isCloudAuthenticated.value
       }
-      applySignIn({ ...tokens, user: await unlessAborted(personAtHub(access)) })
+      applySignIn({ ...tokens, user: await unlessAborted(requestHubUser(access)) })
       console.log('[AuthStore] OAuth callback processed')
       return true
     } catch (error) {
@@ -229,8 +229,8 @@ export const useAuthStore = defineStore('auth', () => {
 
   function logout(reason?: SignOutReason) {
     if (!accessToken.value || isStoredSignIn()) {
-      keep('refreshToken', null)
-      keep('accessToken', null)
+      storeToken('refreshToken', null)
+      storeToken('accessToken', null)
       writeStored(TOKEN_HUB_KEY, null, storage)
       writeStored(HUB_ID_KEY, null, storage)
     }
@@ -248,8 +248,8 @@ export const useAuthStore = defineStore('auth', () => {
       leaveHub()
       return
     }
-    const renewed = stored('accessToken')
-    if (renewed && renewed !== accessToken.value) takeRenewed(renewed)
+    const renewedToken = readToken('accessToken')
+    if (renewedToken && renewedToken !== accessToken.value) applyRenewedToken(renewedToken)
   }
   globalThis.addEventListener?.('storage', ({ storageArea }) => {
     if (storageArea !== storage()) return
@@ -257,7 +257,7 @@ export const useAuthStore = defineStore('auth', () => {
     followCloudSignOut()
   })
 
-  function takeRenewed(access: string) {
+  function applyRenewedToken(access: string) {
     replacedToken = accessToken.value
     accessToken.value = access
     useSocketStore().renewToken(access)
@@ -269,7 +269,7 @@ export const useAuthStore = defineStore('auth', () => {
    */
   function leaveHub(reason?: SignOutReason): () => void {
     const [access, refresh, id] = [accessToken.value, refreshToken.value, hubId.value]
-    session++
+    sessionCount++
     replacedToken = null
     accessToken.value = null
     refreshToken.value = null
@@ -294,7 +294,7 @@ export const useAuthStore = defineStore('auth', () => {
   async function checkAuth(): Promise<boolean> {
     const access = accessToken.value
     if (!access) return false
-    const mine = session
+    const countAtStart = sessionCount
     try {
       if (isNativeApp() && !/^https?:/.test(getRuntimeConfig().apiUrl)) {
         console.warn('[AuthStore] No active hub API URL, clearing stale tokens')
@@ -306,14 +306,14 @@ export const useAuthStore = defineStore('auth', () => {
         socket.connect(access, { confirmToken })
         console.log('[AuthStore] Socket reconnected on checkAuth')
       }
-      const person = await confirmedPerson(access)
-      if (mine === session) {
-        user.value = person
+      const checkedUser = await loadUserOrRenew(access)
+      if (countAtStart === sessionCount) {
+        user.value = checkedUser
         void loadHubId()
       }
     } catch (error) {
       const reason = await reasonToEnd(error)
-      if (mine === session && !isPageUnloading()) {
+      if (countAtStart === sessionCount && !isPageUnloading()) {
         console.error('[AuthStore] Auth check failed:', failureText(error, 'no answer'))
         if (reason === HUB_UNREACHABLE) void resumeWithHub(access, leaveHub(reason))
         else logout(reason)
@@ -322,17 +322,17 @@ export const useAuthStore = defineStore('auth', () => {
     return isAuthenticated.value
   }
 
-  function resumeWithHub(access: string, goOn: () => void) {
-    const mine = session
-    const key = stored('refreshToken') ? 'refreshToken' : 'accessToken'
-    const kept = stored(key)
+  function resumeWithHub(access: string, continueSession: () => void) {
+    const countAtStart = sessionCount
+    const key = readToken('refreshToken') ? 'refreshToken' : 'accessToken'
+    const storedToken = readToken(key)
     const id = readStored(HUB_ID_KEY, storage)
     const { apiUrl, hub } = getRuntimeConfig()
     return resumeWhenReachable(
-      () => mine === session && kept !== null && stored(key) === kept,
+      () => countAtStart === sessionCount && storedToken !== null && readToken(key) === storedToken,
       async () =>
         (!hub || (await isHubAt(apiUrl, id))) && hasResponse(requestUser(userUrl(apiUrl), access)),
-      goOn,
+      continueSession,
     )
   }
 
@@ -354,44 +354,44 @@ export const useAuthStore = defineStore('auth', () => {
     return reason !== HUB_UNREACHABLE && (await isHomeAway()) ? HUB_UNREACHABLE : reason
   }
 
-  async function confirmedPerson(access: string): Promise<User> {
+  async function loadUserOrRenew(access: string): Promise<User> {
     try {
-      return await personAtHub(access)
+      return await requestHubUser(access)
     } catch (error) {
       const isRefused = error instanceof ApiError && error.status === 401
       if (!isRefused || !(refreshToken.value || isRefusedByServer(error))) throw error
-      const renewed = await renewAfterRefusal(access)
+      const renewedToken = await renewAfterRefusal(access)
       // If the hub has refused the renewal as well, the user is signed out by now.
-      if (!renewed) throw new Error('The token could not be renewed', { cause: error })
-      return personAtHub(renewed)
+      if (!renewedToken) throw new Error('The token could not be renewed', { cause: error })
+      return requestHubUser(renewedToken)
     }
   }
 
   const refreshAccessToken = singleFlight(async (): Promise<boolean> => {
     const refresh = refreshToken.value
-    const mine = session
+    const countAtStart = sessionCount
     if (!refresh) {
       console.warn('[AuthStore] No refresh token available')
       return false
     }
     // In another network, the home's address can belong to another hub, which must not get this
     // token.
-    if ((await isHomeAway()) || mine !== session) return false
+    if ((await isHomeAway()) || countAtStart !== sessionCount) return false
     try {
-      const renewed = await requestNewToken(getRuntimeConfig().apiUrl, refresh)
-      if (mine !== session) return false
-      if (isStoredSignIn()) keep('accessToken', renewed)
-      takeRenewed(renewed)
+      const renewedToken = await requestNewToken(getRuntimeConfig().apiUrl, refresh)
+      if (countAtStart !== sessionCount) return false
+      if (isStoredSignIn()) storeToken('accessToken', renewedToken)
+      applyRenewedToken(renewedToken)
       void loadHubId()
       console.log('[AuthStore] Access token refreshed successfully')
       return true
     } catch (error) {
-      if (mine !== session) return false
+      if (countAtStart !== sessionCount) return false
       console.error('[AuthStore] Token refresh failed:', failureText(error, 'no answer'))
       // A hub that is still starting has not refused the token. The session stays, and the next
       // request tries again.
       const reason = await reasonToEnd(error)
-      if (mine === session && reason !== HUB_UNREACHABLE) logout(reason)
+      if (countAtStart === sessionCount && reason !== HUB_UNREACHABLE) logout(reason)
       return false
     }
   })
@@ -401,13 +401,13 @@ export const useAuthStore = defineStore('auth', () => {
    * the user has been signed out, or the refused token belonged to an earlier user. Throws if the
    * home can't be reached, because then its hub hasn't refused anything.
    */
-  async function renewAfterRefusal(refused: string): Promise<string | null> {
-    if (refused === replacedToken) return accessToken.value
-    if (refused !== accessToken.value) return null
+  async function renewAfterRefusal(refusedToken: string): Promise<string | null> {
+    if (refusedToken === replacedToken) return accessToken.value
+    if (refusedToken !== accessToken.value) return null
     if (await refreshAccessToken()) return accessToken.value
-    if (refused !== accessToken.value) return null
+    if (refusedToken !== accessToken.value) return null
     if (refreshToken.value || (await isHomeAway())) throw new TypeError(UNREACHABLE_TEXT)
-    if (refused === accessToken.value) logout('auth.sessionExpired')
+    if (refusedToken === accessToken.value) logout('auth.sessionExpired')
     return null
   }
 
@@ -415,15 +415,15 @@ export const useAuthStore = defineStore('auth', () => {
    * Checks a token with which the hub has refused the live connection, and renews it if it has
    * expired.
    */
-  async function confirmToken(refused: string): Promise<void> {
-    if (!refused || (await isHomeAway()) || refused !== accessToken.value) return
-    const mine = session
+  async function confirmToken(refusedToken: string): Promise<void> {
+    if (!refusedToken || (await isHomeAway()) || refusedToken !== accessToken.value) return
+    const countAtStart = sessionCount
     try {
-      await confirmedPerson(refused)
+      await loadUserOrRenew(refusedToken)
     } catch (error) {
       console.warn('[AuthStore] Token not confirmed:', failureText(error, 'no answer'))
       const reason = signOutReasonOf(error)
-      if (mine === session && reason !== HUB_UNREACHABLE) logout(reason)
+      if (countAtStart === sessionCount && reason !== HUB_UNREACHABLE) logout(reason)
     }
   }
 
@@ -466,7 +466,7 @@ async function isHubAt(apiUrl: string, id: string | null): Promise<boolean> {
 }
 
 const userUrl = (apiUrl: string) => `${apiUrl}/users/me`
-const personAtHub = (token: string) => requestUser(userUrl(getRuntimeConfig().apiUrl), token)
+const requestHubUser = (token: string) => requestUser(userUrl(getRuntimeConfig().apiUrl), token)
 
 /** True if the user may open the app's pages. In cloud mode, that depends on the cloud account. */
 export const isSignedIn = (): boolean =>

@@ -7,13 +7,13 @@ import { useRouter } from 'vue-router'
  */
 export function useDelayedRedirect() {
   const router = useRouter()
-  let leaving: number | undefined
-  let isLeft = false
+  let redirectTimer: number | undefined
+  let isDisposed = false
   onScopeDispose(() => {
-    isLeft = true
-    window.clearTimeout(leaving)
+    isDisposed = true
+    window.clearTimeout(redirectTimer)
   })
   return (path: string, delay: number) => {
-    if (!isLeft) leaving = window.setTimeout(() => void router.push(path), delay)
+    if (!isDisposed) redirectTimer = window.setTimeout(() => void router.push(path), delay)
   }
 }

@@ -71,7 +71,7 @@ export function useHubRecord<T>({
   load,
   key,
   shallow = false,
-  errorText: reason = reasonOf,
+  errorText = reasonOf,
   log = 'Failed to load from the hub:',
 }: Options<T>): HubRecord<T> {
   const latest = latestWins()
@@ -83,70 +83,70 @@ export function useHubRecord<T>({
    * repeated.
    */
   let hasReconnected = false
-  const untouched = () => ({
+  const initialState = () => ({
     record: structuredClone(initial),
     loaded: false,
     loading: false,
     loadError: '',
   })
 
-  const read = reactive({
-    ...untouched(),
+  const hubRecord = reactive({
+    ...initialState(),
     ...(shallow && { record: shallowRef(structuredClone(initial)) }),
     setRecord(record: T) {
       latest.drop()
       needsRetry = false
-      Object.assign(read, { record, loaded: true, loading: false, loadError: '' })
+      Object.assign(hubRecord, { record, loaded: true, loading: false, loadError: '' })
     },
     async send<A>(request: Promise<A>) {
-      const isSame = sameSession()
+      const isSameSession = sameSession()
       try {
         const answer = await request
         // The record that is still loading may have been read before the change.
-        if (isSame() && read.loading) void read.reload()
+        if (isSameSession() && hubRecord.loading) void hubRecord.reload()
         return answer
       } catch (error) {
-        if (isSame()) void read.reload()
+        if (isSameSession()) void hubRecord.reload()
         throw error
       }
     },
     async reload() {
-      const wanted = key ? key() : 'record'
-      if (!wanted) return
+      const newKey = key ? key() : 'record'
+      if (!newKey) return
       // Don't show the old record under another key.
-      if (wanted !== loadedKey) forget()
-      loadedKey = wanted
+      if (newKey !== loadedKey) reset()
+      loadedKey = newKey
       const isLatest = latest()
       hasReconnected = false
-      read.loading = true
+      hubRecord.loading = true
       try {
-        const record = await load(wanted)
-        if (isLatest()) read.setRecord(record)
+        const record = await load(newKey)
+        if (isLatest()) hubRecord.setRecord(record)
       } catch (error) {
         if (!isLatest()) return
         console.error(log, error)
         needsRetry = isHubUnavailable(error)
-        read.loadError = reason(error)
-        read.loading = false
-        if (needsRetry && hasReconnected) void read.reload()
+        hubRecord.loadError = errorText(error)
+        hubRecord.loading = false
+        if (needsRetry && hasReconnected) void hubRecord.reload()
       }
     },
   }) as HubRecord<T>
 
-  function forget() {
+  function reset() {
     latest.drop()
     needsRetry = false
-    Object.assign(read, untouched())
+    Object.assign(hubRecord, initialState())
   }
 
-  if (key) watch(key, () => void read.reload())
+  if (key) watch(key, () => void hubRecord.reload())
   onHubConnect(() => {
-    if (read.loading) hasReconnected = true
-    else if (needsRetry) void read.reload()
+    if (hubRecord.loading) hasReconnected = true
+    else if (needsRetry) void hubRecord.reload()
   })
   // The record belongs to the previous user or hub.
-  onSessionEnd(forget)
-  void read.reload()
+  onSessionEnd(reset)
+  void hubRecord.reload()
 
-  return read
+  return hubRecord
 }

@@ -14,7 +14,7 @@ const read = vi.fn(async () => ({ ...hub }))
 const put = async (record: typeof first) => {
   hub = { ...record }
 }
-const putUnheard = async (record: typeof first) => {
+const putWithLostResponse = async (record: typeof first) => {
   await put(record)
   throw lostLine
 }
@@ -35,7 +35,7 @@ afterEach(() => {
 test('a second save undoes what a lost save had stored, and a third one keeps another user’s change', async () => {
   const form = open('/zones/hall')
   form.record.delay = 60
-  await expect(form.save(putUnheard)).rejects.toThrow(lostLine)
+  await expect(form.save(putWithLostResponse)).rejects.toThrow(lostLine)
   expect(hub.delay).toBe(60)
 
   hub.name = 'Theirs'
@@ -55,7 +55,7 @@ test('a second save undoes what a lost save had stored, and a third one keeps an
 test('an open form keeps the user’s newest value when the hub reports an older, lost save', async () => {
   const form = open('/zones/hall')
   form.record.delay = 60
-  await expect(form.save(putUnheard)).rejects.toThrow()
+  await expect(form.save(putWithLostResponse)).rejects.toThrow()
   form.record.delay = 30
   hub.name = 'Theirs'
   form.follow({ ...hub })
@@ -80,7 +80,7 @@ test('after a lost save the next form loads the record from the hub, and reports
   expect(open('/zones/hall').loaded).toBe(true)
   const left = open('/zones/hall')
   left.record.delay = 60
-  await expect(left.save(putUnheard)).rejects.toThrow()
+  await expect(left.save(putWithLostResponse)).rejects.toThrow()
   expect(open('/zones/other').loaded).toBe(true)
 
   read.mockRejectedValueOnce(lostLine)

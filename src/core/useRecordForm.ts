@@ -18,26 +18,26 @@ onSessionEnd(() => uncertainPaths.clear())
  * knows that, and loads the record first.
  */
 export function beginEdit<F extends object>(
-  filled: F,
+  initialForm: F,
   path?: string | null,
   merge: Merge<F> = mergeOwnChanges,
 ) {
-  let begun = copyOf(filled)
+  let original = copyOf(initialForm)
   let attempts: F[] = []
 
   return {
     /** The record's stored values, as far as the form knows them. */
-    get begun() {
-      return begun
+    get original() {
+      return original
     },
 
     /**
      * To be called when the record has changed while the form is open. Returns what the form has to
      * show now.
      */
-    follow(now: F, shown: F): F {
-      const merged = merge(now, begun, shown, attempts)
-      begun = copyOf(now)
+    follow(current: F, edited: F): F {
+      const merged = merge(current, original, edited, attempts)
+      original = copyOf(current)
       return merged
     },
 
@@ -46,20 +46,20 @@ export function beginEdit<F extends object>(
      * result to `send`. The second argument of `send` is the hub's record without these changes.
      */
     async save<R>(
-      shown: F,
-      read: (known: F) => Promise<F | undefined>,
-      send: (record: F, now: F) => Promise<R>,
+      edited: F,
+      read: (knownForm: F) => Promise<F | undefined>,
+      send: (record: F, current: F) => Promise<R>,
     ): Promise<R> {
-      const [before, mine] = [begun, copyOf(shown)]
-      const now = (await readBeforeSave(() => read(before))) ?? before
-      const merged = merge(now, before, mine, attempts)
-      attempts.push(mine)
-      const answer = await send(merged, now).catch((error: unknown) => {
+      const [originalAtStart, submitted] = [original, copyOf(edited)]
+      const current = (await readBeforeSave(() => read(originalAtStart))) ?? originalAtStart
+      const merged = merge(current, originalAtStart, submitted, attempts)
+      attempts.push(submitted)
+      const answer = await send(merged, current).catch((error: unknown) => {
         if (path && isHubUnavailable(error)) uncertainPaths.add(path)
         throw error
       })
       if (path) uncertainPaths.delete(path)
-      begun = merge(begun, before, mine, attempts)
+      original = merge(original, originalAtStart, submitted, attempts)
       attempts = []
       return answer
     },
@@ -78,7 +78,7 @@ interface Options<T, F> {
    * Loads an existing record from the hub: when the form opens, and before each save. Its argument
    * holds the values that are known already, for hubs that return only some of the fields.
    */
-  read?: (known: F) => Promise<T | undefined>
+  read?: (knownForm: F) => Promise<T | undefined>
   /**
    * The record's path, if `initial` comes from a list. The form then shows `initial` at once. Only
    * if the last save got no response, it loads the record first, because the list may be outdated.
@@ -97,11 +97,11 @@ export interface RecordForm<F extends object> extends HubRecord<F> {
    * its second argument that record without them. The form then shows what was sent. What the user
    * has typed meanwhile stays, and is not saved yet.
    */
-  save<R>(send: (record: F, now: F) => Promise<R>): Promise<R>
+  save<R>(send: (record: F, current: F) => Promise<R>): Promise<R>
   /**
    * To be called when the record has changed while the form is open. The user's own changes stay.
    */
-  follow(now: F): void
+  follow(current: F): void
 }
 
 /**
@@ -110,48 +110,48 @@ export interface RecordForm<F extends object> extends HubRecord<F> {
  */
 export function useRecordForm<T, F extends object = T & object>({
   initial: record,
-  formOf = (given) => given as unknown as F,
+  formOf = (wholeRecord) => wholeRecord as unknown as F,
   read,
   path,
   merge,
 }: Options<T, F>): RecordForm<F> {
   const initial = formOf(record)
   const isNew = !read || record === null || record === undefined
-  const isKnown = isNew || (path && !uncertainPaths.has(path))
+  const canShowInitial = isNew || (path && !uncertainPaths.has(path))
   const latest = latestWins()
   let edit = beginEdit(initial, path, merge)
 
-  async function readForm(known: F): Promise<F | undefined> {
-    const now = isNew ? undefined : await read(known)
-    return now && formOf(now)
+  async function readForm(knownForm: F): Promise<F | undefined> {
+    const current = isNew ? undefined : await read(knownForm)
+    return current && formOf(current)
   }
 
   const form = useHubRecord<F>({
     initial: copyOf(initial),
-    key: () => !isKnown && 'record',
+    key: () => !canShowInitial && 'record',
     async load() {
       const isLatest = latest()
-      const ask = () => readForm(initial)
-      const now = (await (path ? readBeforeSave(ask) : ask())) ?? initial
-      if (isLatest()) edit = beginEdit(now, path, merge)
-      return copyOf(now)
+      const readCurrent = () => readForm(initial)
+      const current = (await (path ? readBeforeSave(readCurrent) : readCurrent())) ?? initial
+      if (isLatest()) edit = beginEdit(current, path, merge)
+      return copyOf(current)
     },
   }) as RecordForm<F>
-  if (isKnown) form.setRecord(copyOf(initial))
+  if (canShowInitial) form.setRecord(copyOf(initial))
 
-  form.follow = (now) => {
-    const next = edit.follow(now, copyOf(form.record))
+  form.follow = (current) => {
+    const next = edit.follow(current, copyOf(form.record))
     if (!isSameValue(next, form.record)) form.record = next
   }
 
   form.save = async (send) => {
-    const mine = edit
-    let sent = initial
-    const answer = await mine.save(form.record, readForm, async (merged, now) => {
-      sent = merged
-      return send(merged, now)
+    const currentEdit = edit
+    let sentForm = initial
+    const answer = await currentEdit.save(form.record, readForm, async (merged, current) => {
+      sentForm = merged
+      return send(merged, current)
     })
-    if (mine === edit) form.follow(sent)
+    if (currentEdit === edit) form.follow(sentForm)
     return answer
   }
   return form

@@ -14,7 +14,7 @@ const FINGERPRINT_KEY = 'yavo_device_fp'
  * When many events arrive at once, they are passed on in batches with this pause between them,
  * because each batch costs more than a single event.
  */
-const STEP_MS = 30
+const BATCH_PAUSE_MS = 30
 const RETRY_AFTER = { first: 1_000, longest: 30_000 }
 
 /** The part of a connection that other modules use. */
@@ -40,7 +40,7 @@ export const useSocketStore = defineStore('socket', () => {
   let holder: TokenHolder = {}
   let lastDisconnect = 0
   let retryDelay = RETRY_AFTER.first
-  let retry: number | undefined
+  let retryTimer: number | undefined
 
   function connect(token?: string, tokenHolder: TokenHolder = {}) {
     if (connected.value) {
@@ -55,44 +55,44 @@ export const useSocketStore = defineStore('socket', () => {
     currentToken = token ?? ''
     holder = tokenHolder
     const deviceId = getOrCreateDeviceFingerprint()
-    const opening = io(endpoint, {
+    const newSocket = io(endpoint, {
       // This runs before each attempt to connect, because the token may have been renewed since the
       // last one.
       auth: (answer) =>
-        void maySendToken(endpoint).then((may) =>
-          answer({ token: may ? currentToken : '', deviceId }),
+        void maySendToken(endpoint).then((isAllowed) =>
+          answer({ token: isAllowed ? currentToken : '', deviceId }),
         ),
       transports: ['websocket', 'polling'],
       forceNew: true,
     })
-    socket.value = opening
-    follow(opening)
+    socket.value = newSocket
+    listenTo(newSocket)
   }
 
   /**
    * Listens to a connection. As soon as another connection has replaced it, its events are ignored.
    */
-  function follow(opening: Socket) {
-    const isCurrent = () => socket.value === opening
-    const events = createBatcher<[name: string, ...args: unknown[]]>(STEP_MS, (list) => {
+  function listenTo(newSocket: Socket) {
+    const isCurrent = () => socket.value === newSocket
+    const events = createBatcher<[name: string, ...args: unknown[]]>(BATCH_PAUSE_MS, (list) => {
       if (isCurrent()) for (const event of list) dispatchHubEvent(...event)
     })
-    opening.onAny((...event: [string, ...unknown[]]) => events.add(event))
-    opening.on('connect', () => isCurrent() && opened())
-    opening.on('disconnect', () => {
+    newSocket.onAny((...event: [string, ...unknown[]]) => events.add(event))
+    newSocket.on('connect', () => isCurrent() && handleConnect())
+    newSocket.on('disconnect', () => {
       events.flush()
       if (!isCurrent()) return
-      closed()
-      if (!opening.active) retryLater()
+      handleDisconnect()
+      if (!newSocket.active) retryLater()
     })
-    opening.on('connect_error', ({ message }) => {
+    newSocket.on('connect_error', ({ message }) => {
       if (!isCurrent()) return
       console.error('[SocketStore] ✗ Connection error:', message)
-      if (!opening.active) retryLater()
+      if (!newSocket.active) retryLater()
     })
   }
 
-  function opened() {
+  function handleConnect() {
     connected.value = true
     retryDelay = RETRY_AFTER.first
     console.log('[SocketStore] ✓ Socket connected successfully')
@@ -104,7 +104,7 @@ export const useSocketStore = defineStore('socket', () => {
     setHubLink('socket', true)
   }
 
-  function closed() {
+  function handleDisconnect() {
     connected.value = false
     lastDisconnect = Date.now()
     setHubLink('socket', false)
@@ -116,12 +116,12 @@ export const useSocketStore = defineStore('socket', () => {
    * refused it. Hubs do that when they restart, and when a token has expired.
    */
   function retryLater() {
-    window.clearTimeout(retry)
-    const turnedAway = socket.value
-    retry = window.setTimeout(async () => {
+    window.clearTimeout(retryTimer)
+    const refusedSocket = socket.value
+    retryTimer = window.setTimeout(async () => {
       retryDelay = Math.min(retryDelay * 2, RETRY_AFTER.longest)
       await holder.confirmToken?.(currentToken)
-      if (socket.value === turnedAway) reopen()
+      if (socket.value === refusedSocket) reopen()
     }, retryDelay)
   }
 
@@ -136,11 +136,11 @@ export const useSocketStore = defineStore('socket', () => {
   }
 
   function disconnect() {
-    window.clearTimeout(retry)
-    const leaving = socket.value
+    window.clearTimeout(retryTimer)
+    const oldSocket = socket.value
     socket.value = null
-    leaving?.close()
-    if (connected.value) closed()
+    oldSocket?.close()
+    if (connected.value) handleDisconnect()
   }
 
   /**
@@ -170,11 +170,11 @@ export const useSocketStore = defineStore('socket', () => {
 
 /** Returns an id for this device and browser profile, by which the hub recognises it. */
 export function getOrCreateDeviceFingerprint(): string {
-  const stored = readStored(FINGERPRINT_KEY)
-  if (stored) return stored
-  const created = randomUuid()
-  writeStored(FINGERPRINT_KEY, created)
-  return created
+  const storedId = readStored(FINGERPRINT_KEY)
+  if (storedId) return storedId
+  const newId = randomUuid()
+  writeStored(FINGERPRINT_KEY, newId)
+  return newId
 }
 
 /** Returns a random UUID. Most hubs use plain HTTP, where browsers have no `crypto.randomUUID`. */
@@ -206,11 +206,11 @@ async function reportCapabilities(emit: HubSocket['emit']) {
 async function maySendToken(endpoint: string): Promise<boolean> {
   const hub = chosenHub()
   if (endpoint !== '/' || !hub || hub === location.host) return true
-  const [own, chosen] = await Promise.all([
+  const [pageHubInfo, chosenHubInfo] = await Promise.all([
     fetchHubInfo(`${location.origin}/api`),
     fetchHubInfo(hubApiUrl(hub)),
   ])
-  return own !== null && chosen !== null && own.hubId === chosen.hubId
+  return pageHubInfo !== null && chosenHubInfo !== null && pageHubInfo.hubId === chosenHubInfo.hubId
 }
 
 export function socketEndpoint(
@@ -221,9 +221,9 @@ export function socketEndpoint(
   // Connect to the server of this page if it is the hub. In the desktop app that is so only if the
   // API has a relative address. A panel may connect only to the hub that it was paired with, even
   // if another hub serves its page.
-  const servesPage =
+  const usesPageServer =
     mode === 'local' ? !(isPanel && chosenHub()) : mode === 'electron' && apiUrl.startsWith('/')
-  if (servesPage && !isNativeApp()) return '/'
+  if (usesPageServer && !isNativeApp()) return '/'
   // The phone app may load its page over HTTPS, although the hub uses plain HTTP.
   if (page.protocol !== 'https:' || isNativeApp()) return wsUrl
   try {
@@ -235,7 +235,7 @@ export function socketEndpoint(
     return url.href.replace(/^ws:/, 'wss:')
   } catch {
     if (!wsUrl.startsWith('ws://')) return wsUrl
-    const rest = wsUrl.slice('ws://'.length)
-    return rest.startsWith(`${page.hostname}:`) ? page.origin : `wss://${rest}`
+    const address = wsUrl.slice('ws://'.length)
+    return address.startsWith(`${page.hostname}:`) ? page.origin : `wss://${address}`
   }
 }

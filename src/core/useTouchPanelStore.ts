@@ -80,9 +80,9 @@ export const useTouchPanelStore = defineStore('touchPanel', () => {
     at?: HubAddress,
   ) {
     const hub = at && !isOwnHub(at) ? hubHost(at.ip, at.port) : undefined
-    const paired = await unlessAborted(requestPairing(proof, hub))
+    const pairing = await unlessAborted(requestPairing(proof, hub))
     pendingPairing = undefined
-    if (!paired?.deviceToken || !paired.panelId) {
+    if (!pairing?.deviceToken || !pairing.panelId) {
       throw new Error('Unexpected response from the hub')
     }
     // Sign out the user who has set up the device. Otherwise anybody who leaves the panel's pages
@@ -91,18 +91,18 @@ export const useTouchPanelStore = defineStore('touchPanel', () => {
     const auth = useAuthStore()
     auth.logout()
     auth.logoutFromCloud()
-    if (at && hub) moveTo(at)
-    deviceToken.value = paired.deviceToken
-    panelId.value = paired.panelId
+    if (at && hub) switchHub(at)
+    deviceToken.value = pairing.deviceToken
+    panelId.value = pairing.panelId
     initialized.value = true
     isPairingDoubtful.value = isPairingEnded.value = false
     await Promise.all([
-      savePanelPreference('touch_device_token', paired.deviceToken),
+      savePanelPreference('touch_device_token', pairing.deviceToken),
       savePanelPreference('touch_device_hub', chosenHub()),
-      savePanelPreference('touch_panel_id', paired.panelId),
+      savePanelPreference('touch_panel_id', pairing.panelId),
       setDeviceMode(mode),
     ])
-    await enablePanelMode({ roomId: paired.panel?.roomId ?? undefined })
+    await enablePanelMode({ roomId: pairing.panel?.roomId ?? undefined })
   }
 
   async function requestPairing(proof: object, hub: string | undefined) {
@@ -110,8 +110,8 @@ export const useTouchPanelStore = defineStore('touchPanel', () => {
     const body = JSON.stringify(proof)
     const key = `${hub ?? chosenHub()} ${body}`
     if (pendingPairing?.key !== key) {
-      const call = { method: 'POST', body, credential: 'none', hub } as const
-      pendingPairing = { key, answer: apiJson('/auth/pair-device', call) }
+      const options = { method: 'POST', body, credential: 'none', hub } as const
+      pendingPairing = { key, answer: apiJson('/auth/pair-device', options) }
     }
     try {
       return await pendingPairing.answer
@@ -141,7 +141,7 @@ export const useTouchPanelStore = defineStore('touchPanel', () => {
    * Changes to the panel's hub. A browser returns to its own hub when it stops being a panel,
    * because its users sign in there.
    */
-  function moveTo({ ip, port }: HubAddress) {
+  function switchHub({ ip, port }: HubAddress) {
     restoreOwnHub?.()
     restoreOwnHub = undefined
     if (isInShell()) setActiveHub(ip, port)
@@ -162,7 +162,7 @@ export const useTouchPanelStore = defineStore('touchPanel', () => {
       options.roomId && savePanelPreference('touch_panel_room_id', options.roomId),
       options.pin && savePanelPreference('touch_panel_admin_pin', options.pin),
     ])
-    goOnline()
+    connectSocket()
   }
 
   const restoreState = singleFlight(async () => {
@@ -186,7 +186,7 @@ export const useTouchPanelStore = defineStore('touchPanel', () => {
       panelId.value = id
       roomId.value = room
       adminPin.value = pin
-      goOnline()
+      connectSocket()
     }
     initialized.value = true
   })
@@ -228,7 +228,8 @@ export const useTouchPanelStore = defineStore('touchPanel', () => {
     isPairingEnded.value = false
   }
 
-  const goOnline = () => useSocketStore().connect(deviceToken.value ?? undefined, { isPanel: true })
+  const connectSocket = () =>
+    useSocketStore().connect(deviceToken.value ?? undefined, { isPanel: true })
 
   async function saveIdentity({ id, roomId: room, adminPin: pin }: PanelIdentity) {
     if (id !== undefined) panelId.value = id
@@ -286,17 +287,17 @@ transportHooks.panelCredential = () => {
     console.warn('[API] Panel mode but no device token available')
     return null
   }
-  const refused = async () => {
+  const handleRefusal = async () => {
     panel.isPairingDoubtful = true
     return null
   }
-  return { token: panel.deviceToken, onRefused: refused }
+  return { token: panel.deviceToken, onRefused: handleRefusal }
 }
 
 const isInShell = () => isNativeApp() || isDesktopShell()
 
 /** True if this is the hub that serves the page. The page uses it already. */
 function isOwnHub({ ip, port }: HubAddress): boolean {
-  const own = hubServingPage()
-  return own?.ip === ip && own.port === port
+  const pageHub = hubServingPage()
+  return pageHub?.ip === ip && pageHub.port === port
 }

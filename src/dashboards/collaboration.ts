@@ -15,8 +15,8 @@ interface WidgetEvent extends Person {
   widgetId: string
 }
 
-interface Target {
-  openId: () => string | null
+interface DashboardHandlers {
+  openDashboardId: () => string | null
   updateWidget: (id: string, changes: Partial<DashboardWidgetRecord>) => void
   removeWidget: (id: string) => void
   updateDashboard: (id: string, changes: Partial<DashboardRecord>) => void
@@ -27,21 +27,21 @@ interface Target {
  * list of editors for each widget's id.
  */
 export function listenForDashboardEvents({
-  openId,
+  openDashboardId,
   updateWidget,
   removeWidget,
   updateDashboard,
-}: Target) {
+}: DashboardHandlers) {
   const editors = shallowRef(new Map<string, ActiveEditor[]>())
 
   function removeEditor(userId: string, widgetId?: string) {
-    const next = new Map<string, ActiveEditor[]>()
+    const remainingEditors = new Map<string, ActiveEditor[]>()
     for (const [id, list] of editors.value) {
-      const rest =
+      const otherEditors =
         widgetId === undefined || widgetId === id ? list.filter((item) => item.id !== userId) : list
-      if (rest.length > 0) next.set(id, rest)
+      if (otherEditors.length > 0) remainingEditors.set(id, otherEditors)
     }
-    editors.value = next
+    editors.value = remainingEditors
   }
 
   onHubEvent<Person>('dashboard:user:joined', ({ username }) =>
@@ -60,7 +60,7 @@ export function listenForDashboardEvents({
 
   const onWidgetChange = (event: string, ...keys: (keyof DashboardWidgetRecord)[]) =>
     onHubEvent<WidgetEvent & Partial<DashboardWidgetRecord>>(event, (payload) => {
-      if (payload.dashboardId && payload.dashboardId !== openId()) return
+      if (payload.dashboardId && payload.dashboardId !== openDashboardId()) return
       const sentKeys = keys.filter((key) => payload[key] !== undefined)
       updateWidget(payload.widgetId, Object.fromEntries(sentKeys.map((key) => [key, payload[key]])))
     })
@@ -71,7 +71,7 @@ export function listenForDashboardEvents({
 
   onHubEvent<{ dashboardId?: string } & Pick<DashboardRecord, 'layoutType' | 'layoutConfig'>>(
     'dashboard:layout:change',
-    ({ dashboardId = openId() ?? '', layoutType, layoutConfig }) =>
+    ({ dashboardId = openDashboardId() ?? '', layoutType, layoutConfig }) =>
       updateDashboard(dashboardId, {
         ...(layoutType && { layoutType }),
         ...(layoutConfig && { layoutConfig }),

@@ -19,16 +19,16 @@ export type WidgetChange = (widget: DashboardWidgetRecord) => DashboardWidgetRec
  */
 type Unsaved = Map<string, WidgetChange>
 
-async function read(dashboardId: string) {
+async function readWidgets(dashboardId: string) {
   const answer = await apiJson<{ widgets?: unknown[] } | null>(apiPath`/dashboards/${dashboardId}`)
   return normalizeList(answer?.widgets ?? [], normalizeDashboardWidget)
 }
 
 /** The widgets of the dashboard that is open, with what was changed here and isn't saved yet. */
 export function liveWidgetList() {
-  let openId = ''
+  let openDashboardId = ''
   const saved = liveList<DashboardWidgetRecord>({
-    read: () => read(openId),
+    read: () => readWidgets(openDashboardId),
     errorText: () => 'Failed to load dashboard',
   })
   const unsaved = {
@@ -37,7 +37,7 @@ export function liveWidgetList() {
   }
   const shownWidgets = new WeakMap<
     object,
-    { by: (WidgetChange | undefined)[]; as: DashboardWidgetRecord }
+    { changes: (WidgetChange | undefined)[]; shownWidget: DashboardWidgetRecord }
   >()
 
   /**
@@ -45,13 +45,14 @@ export function liveWidgetList() {
    * object, so that Vue doesn't render the card again.
    */
   function withUnsavedChanges(widget: DashboardWidgetRecord) {
-    const by = [unsaved.settings.get(widget.id), unsaved.size.get(widget.id)]
-    const last = shownWidgets.get(widget)
-    if (last?.by.every((change, index) => change === by[index])) return last.as
-    const changed = by.reduce((now, change) => change?.(now) ?? now, widget)
-    const as = isSameValue(changed, widget) ? widget : changed
-    shownWidgets.set(widget, { by, as })
-    return as
+    const changes = [unsaved.settings.get(widget.id), unsaved.size.get(widget.id)]
+    const lastShown = shownWidgets.get(widget)
+    if (lastShown?.changes.every((change, index) => change === changes[index]))
+      return lastShown.shownWidget
+    const changed = changes.reduce((now, change) => change?.(now) ?? now, widget)
+    const shownWidget = isSameValue(changed, widget) ? widget : changed
+    shownWidgets.set(widget, { changes, shownWidget })
+    return shownWidget
   }
   const list = computed(() =>
     unsaved.settings.size + unsaved.size.size > 0
@@ -60,27 +61,27 @@ export function liveWidgetList() {
   )
 
   let prefetched:
-    { id: string; answer: Promise<DashboardWidgetRecord[]>; known: object } | undefined
+    { id: string; answer: Promise<DashboardWidgetRecord[]>; listBefore: object } | undefined
 
   /**
    * Requests a dashboard's widgets before it is known whether the dashboard can be shown. `load`
    * then uses this response instead of sending another request.
    */
   function prefetch(dashboardId: string) {
-    const answer = read(dashboardId)
+    const answer = readWidgets(dashboardId)
     answer.catch(() => {})
-    prefetched = { id: dashboardId, answer, known: saved.list.value }
+    prefetched = { id: dashboardId, answer, listBefore: saved.list.value }
   }
 
   async function load(dashboardId: string): Promise<void> {
-    const isOther = dashboardId !== openId
-    const asked = prefetched?.id === dashboardId ? prefetched : undefined
+    const isOther = dashboardId !== openDashboardId
+    const earlyRequest = prefetched?.id === dashboardId ? prefetched : undefined
     prefetched = undefined
     // If a widget has changed since the early request, its response is outdated.
-    const isCurrent = asked && (isOther || asked.known === saved.list.value)
+    const isCurrent = earlyRequest && (isOther || earlyRequest.listBefore === saved.list.value)
     if (isOther) saved.ignorePending()
-    openId = dashboardId
-    await saved.load(() => (isCurrent ? asked.answer : read(dashboardId)))
+    openDashboardId = dashboardId
+    await saved.load(() => (isCurrent ? earlyRequest.answer : readWidgets(dashboardId)))
   }
 
   /**
@@ -91,7 +92,7 @@ export function liveWidgetList() {
     saved.ignorePending()
     saved.pause()
     saved.list.value = []
-    openId = ''
+    openDashboardId = ''
   }
 
   /**
@@ -99,8 +100,9 @@ export function liveWidgetList() {
    * the request, the widgets that were read last are used.
    */
   async function readNow(dashboardId: string) {
-    const held = await readBeforeSave(() => read(dashboardId))
-    return (id: string) => (held ? held.find((widget) => widget.id === id) : saved.get(id))
+    const hubWidgets = await readBeforeSave(() => readWidgets(dashboardId))
+    return (id: string) =>
+      hubWidgets ? hubWidgets.find((widget) => widget.id === id) : saved.get(id)
   }
 
   let lastSave = Promise.resolve()
@@ -108,32 +110,33 @@ export function liveWidgetList() {
   /**
    * Shows changes at once, and calls `save` after all earlier saves are done, so that the hub gets
    * them in the right order.
-   * For a widget's id, `pendingChange` returns the change to save, or undefined if the widget has been
-   * changed again: the newer change has a save of its own. If a change can't be saved, the widget is
-   * shown without it again.
+   * For a widget's id, `pendingChange` returns the change to save, or undefined if the widget has
+   * been changed again: the newer change has a save of its own. If a change can't be saved, the
+   * widget is shown without it again.
    */
   function change(
-    what: keyof typeof unsaved,
+    kind: keyof typeof unsaved,
     changes: Iterable<readonly [string, WidgetChange]>,
     save: (
       pendingChange: (id: string) => WidgetChange | undefined,
-      now: () => ReturnType<typeof readNow>,
+      readCurrent: () => ReturnType<typeof readNow>,
     ) => Promise<void>,
   ): Promise<void> {
-    const all = unsaved[what]
-    const mine: Unsaved = new Map()
-    for (const [id, next] of changes) {
-      const before = all.get(id)
-      mine.set(id, before ? (widget) => next(before(widget)) : next)
-      all.set(id, mine.get(id)!)
+    const unsavedChanges = unsaved[kind]
+    const newChanges: Unsaved = new Map()
+    for (const [id, newChange] of changes) {
+      const earlierChange = unsavedChanges.get(id)
+      newChanges.set(id, earlierChange ? (widget) => newChange(earlierChange(widget)) : newChange)
+      unsavedChanges.set(id, newChanges.get(id)!)
     }
-    const pendingChange = (id: string) => (all.get(id) === mine.get(id) ? mine.get(id) : undefined)
+    const pendingChange = (id: string) =>
+      unsavedChanges.get(id) === newChanges.get(id) ? newChanges.get(id) : undefined
     const isSame = sameSession()
-    const dashboardId = openId
+    const dashboardId = openDashboardId
     const thisSave = lastSave
       .then(() => (isSame() ? save(pendingChange, () => readNow(dashboardId)) : undefined))
       .finally(() => {
-        for (const id of mine.keys()) if (pendingChange(id)) all.delete(id)
+        for (const id of newChanges.keys()) if (pendingChange(id)) unsavedChanges.delete(id)
       })
     lastSave = thisSave.catch(() => {})
     return thisSave
@@ -149,7 +152,7 @@ export function liveWidgetList() {
   }
 
   onSessionEnd(() => {
-    openId = ''
+    openDashboardId = ''
     prefetched = undefined
     for (const changes of Object.values(unsaved)) changes.clear()
   })
@@ -164,7 +167,7 @@ export function liveWidgetList() {
     change,
     /** Reads a widget from the hub right before a save, without changing what is shown. */
     async readWidget(id: string) {
-      const dashboardId = openId
+      const dashboardId = openDashboardId
       await lastSave
       return (await readNow(dashboardId))(id)
     },

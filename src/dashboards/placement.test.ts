@@ -39,8 +39,8 @@ test.each([
 
 describe('the place of a new widget', () => {
   test('is beside the existing ones', () => {
-    const taken = widget({ col: 1, row: 1, colSpan: 2, rowSpan: 2 })
-    expect(findFreeDashboardSlot({ layoutConfig: { columns: 12 } }, [taken])).toEqual({
+    const existingWidget = widget({ col: 1, row: 1, colSpan: 2, rowSpan: 2 })
+    expect(findFreeDashboardSlot({ layoutConfig: { columns: 12 } }, [existingWidget])).toEqual({
       x: 3,
       y: 1,
     })
@@ -83,7 +83,13 @@ describe('the grid', () => {
   const card = widget({ col: 5, row: 1, colSpan: 2 })
   const tile = widget({ col: 1, row: 1 })
   const draw = (width: number, shown = 6) =>
-    responsivePlaces([card, tile], { columns: 6, shown, wide: false, width, gap: 12 })
+    responsivePlaces([card, tile], {
+      columns: 6,
+      visibleColumns: shown,
+      isWide: false,
+      width,
+      gap: 12,
+    })
 
   test('shows widgets at their stored places if the screen is wide enough', () => {
     const { columns, places } = draw(900)
@@ -97,26 +103,29 @@ describe('the grid', () => {
   test.each([
     ['phone', 358, 4, 2],
     ['tablet held upright', 516, 6, 3],
-  ])('on a %s has fewer columns, with the widgets in their order', (_, width, shown, drawn) => {
-    const { columns: fewer, places } = draw(width, shown)
-    expect(fewer).toBe(drawn)
-    expect([...places]).toEqual([
-      [tile, { colSpan: 1, rowSpan: 1 }],
-      [card, { colSpan: 2, rowSpan: 1 }],
-    ])
-  })
+  ])(
+    'on a %s has fewer columns, with the widgets in their order',
+    (_, width, shown, expectedColumns) => {
+      const { columns: fewer, places } = draw(width, shown)
+      expect(fewer).toBe(expectedColumns)
+      expect([...places]).toEqual([
+        [tile, { colSpan: 1, rowSpan: 1 }],
+        [card, { colSpan: 2, rowSpan: 1 }],
+      ])
+    },
+  )
 
   test('on a tablet keeps its twelve columns, and only moves widgets that are outside them', () => {
-    const put = [
+    const widgets = [
       widget({ col: 12, row: 1 }),
       widget({ col: 11, row: 2, colSpan: 3, rowSpan: 2 }),
       widget({ col: 14, row: 1, colSpan: 20 }),
       widget({ col: 13, row: 1, colSpan: 2 }),
     ]
-    const grid = { columns: 12, shown: 12, wide: true, width: 720, gap: 16 }
-    const { columns, places } = responsivePlaces(put, grid)
+    const grid = { columns: 12, visibleColumns: 12, isWide: true, width: 720, gap: 16 }
+    const { columns, places } = responsivePlaces(widgets, grid)
     expect(columns).toBe(12)
-    expect(put.map((item) => places.get(item))).toEqual([
+    expect(widgets.map((item) => places.get(item))).toEqual([
       { col: 12, row: 1, colSpan: 1, rowSpan: 1 },
       { col: 11, row: 2, colSpan: 2, rowSpan: 2 },
       { col: 1, row: 5, colSpan: 12, rowSpan: 1 },

@@ -7,7 +7,7 @@ export interface Place {
   rowSpan: number
 }
 
-type Placed = Pick<
+type PlacedWidget = Pick<
   DashboardWidgetRecord,
   'widgetConfig' | 'positionX' | 'positionY' | 'colSpan' | 'rowSpan'
 >
@@ -16,19 +16,19 @@ type Placed = Pick<
  * Returns the cells that a widget takes on a grid. Its settings take precedence over its record.
  * Every number is at least 1.
  */
-export function placeOf({ widgetConfig = {}, ...record }: Placed): Place {
-  const read = (key: keyof Place, stored: number) =>
+export function placeOf({ widgetConfig = {}, ...record }: PlacedWidget): Place {
+  const readNumber = (key: keyof Place, stored: number) =>
     Math.max(1, Math.floor(Number(widgetConfig?.[key] ?? stored ?? 1)) || 1)
   return {
-    col: read('col', record.positionX),
-    row: read('row', record.positionY),
-    colSpan: read('colSpan', record.colSpan),
-    rowSpan: read('rowSpan', record.rowSpan),
+    col: readNumber('col', record.positionX),
+    row: readNumber('row', record.positionY),
+    colSpan: readNumber('colSpan', record.colSpan),
+    rowSpan: readNumber('rowSpan', record.rowSpan),
   }
 }
 
 /** Returns a widget's sort order in a column layout. */
-export const orderOf = ({ widgetConfig, positionY }: Placed) =>
+export const orderOf = ({ widgetConfig, positionY }: PlacedWidget) =>
   Number(widgetConfig?.order ?? positionY ?? 0) || 0
 
 /**
@@ -41,9 +41,9 @@ const MAX_CELLS = 50
  * a typing error could ask for thousands.
  */
 export function gridSizeOf(config: DashboardRecord['layoutConfig'], defaultRows = 4) {
-  const side = (value: unknown, missing: number) =>
-    Math.min(Math.max(1, Math.floor(Number(value)) || missing), MAX_CELLS)
-  return { columns: side(config?.columns, 12), rows: side(config?.rows, defaultRows) }
+  const clampCells = (value: unknown, fallback: number) =>
+    Math.min(Math.max(1, Math.floor(Number(value)) || fallback), MAX_CELLS)
+  return { columns: clampCells(config?.columns, 12), rows: clampCells(config?.rows, defaultRows) }
 }
 
 export type DrawnPlace = Partial<Place> &
@@ -53,14 +53,16 @@ export type DrawnPlace = Partial<Place> &
   }
 
 /** Returns where widgets are drawn in edit mode: in the cells that are stored. */
-export function placesInEditMode<W extends Placed>(widgets: readonly W[]): Map<W, DrawnPlace> {
-  const piles = new Map<string, number>()
+export function placesInEditMode<W extends PlacedWidget>(
+  widgets: readonly W[],
+): Map<W, DrawnPlace> {
+  const widgetsPerCell = new Map<string, number>()
   return new Map(
     widgets.map((widget) => {
       const place = placeOf(widget)
       const cell = `${place.col}/${place.row}`
-      const below = piles.get(cell) ?? 0
-      piles.set(cell, below + 1)
+      const below = widgetsPerCell.get(cell) ?? 0
+      widgetsPerCell.set(cell, below + 1)
       return [widget, { ...place, below }]
     }),
   )
@@ -70,20 +72,23 @@ export function placesInEditMode<W extends Placed>(widgets: readonly W[]): Map<W
  * Returns the stored places, fitted into the dashboard's columns. A widget that reaches past the
  * last column ends there. One that begins past it moves below all others.
  */
-function placesWithin<W extends Placed>(widgets: readonly W[], columns: number): Map<W, Place> {
+function placesWithin<W extends PlacedWidget>(
+  widgets: readonly W[],
+  columns: number,
+): Map<W, Place> {
   const places = new Map(widgets.map((widget) => [widget, placeOf(widget)]))
   const inside = [...places.values()].filter(({ col }) => col <= columns)
   const outside = [...places.values()].filter(({ col }) => col > columns)
 
   for (const place of inside) place.colSpan = Math.min(place.colSpan, columns + 1 - place.col)
-  let below = Math.max(1, ...inside.map(({ row, rowSpan }) => row + rowSpan))
-  let next = { col: 1, row: below }
+  let nextRow = Math.max(1, ...inside.map(({ row, rowSpan }) => row + rowSpan))
+  let next = { col: 1, row: nextRow }
   for (const place of outside.sort(inReadingOrder)) {
     place.colSpan = Math.min(place.colSpan, columns)
-    if (next.col + place.colSpan - 1 > columns) next = { col: 1, row: below }
+    if (next.col + place.colSpan - 1 > columns) next = { col: 1, row: nextRow }
     Object.assign(place, next)
     next.col += place.colSpan
-    below = Math.max(below, place.row + place.rowSpan)
+    nextRow = Math.max(nextRow, place.row + place.rowSpan)
   }
   return places
 }
@@ -91,44 +96,47 @@ function placesWithin<W extends Placed>(widgets: readonly W[], columns: number):
 const inReadingOrder = (one: Place, other: Place) => one.row - other.row || one.col - other.col
 
 /**
- * Widths in pixels. Below `least`, a tile can't be read or hit, so the widgets are put into
- * fewer columns, each about `good` wide. On a wide window the user's arrangement matters more:
- * there, tiles only move if they would be narrower than `leastOnWide`.
+ * Widths in pixels. Below `minWidth`, a tile can't be read or hit, so the widgets are put into
+ * fewer columns, each about `goodWidth` wide. On a wide window the user's arrangement matters more:
+ * there, tiles only move if they would be narrower than `minWidthOnWide`.
  */
-const TILE = { least: 96, good: 130, leastOnWide: 24 }
+const TILE = { minWidth: 96, goodWidth: 130, minWidthOnWide: 24 }
 
 /**
  * Returns where widgets are drawn on a grid of this width. They keep their stored places if all of
  * them fit and are wide enough to read. Otherwise they are put into fewer, wider columns, in
  * reading order.
  */
-export function responsivePlaces<W extends Placed>(
+export function responsivePlaces<W extends PlacedWidget>(
   widgets: readonly W[],
   grid: {
     /** The dashboard's columns. */
     columns: number
     /** How many of these columns the window has room for. */
-    shown: number
-    wide: boolean
+    visibleColumns: number
+    isWide: boolean
     width: number
     gap: number
   },
 ): { columns: number; places: Map<W, DrawnPlace> } {
-  const { shown, width, gap } = grid
+  const { visibleColumns, width, gap } = grid
   const places = placesWithin(widgets, grid.columns)
-  const pitch = (width + gap) / shown
-  const least = grid.wide ? TILE.leastOnWide : TILE.least
+  const pitch = (width + gap) / visibleColumns
+  const minWidth = grid.isWide ? TILE.minWidthOnWide : TILE.minWidth
   const fits = [...places.values()].every(
-    ({ col, colSpan }) => col + colSpan - 1 <= shown && colSpan * pitch - gap >= least,
+    ({ col, colSpan }) => col + colSpan - 1 <= visibleColumns && colSpan * pitch - gap >= minWidth,
   )
-  if (fits) return { columns: shown, places }
+  if (fits) return { columns: visibleColumns, places }
 
-  const fewer = Math.min(shown, Math.floor((width + gap) / (TILE.good + gap)) || 1)
-  const scale = (pitch * fewer) / (width + gap)
+  const fewerColumns = Math.min(
+    visibleColumns,
+    Math.floor((width + gap) / (TILE.goodWidth + gap)) || 1,
+  )
+  const scale = (pitch * fewerColumns) / (width + gap)
   const spanOf = (span: number) =>
-    span === 1 ? 1 : Math.min(fewer, Math.max(2, Math.round(span * scale)))
+    span === 1 ? 1 : Math.min(fewerColumns, Math.max(2, Math.round(span * scale)))
   return {
-    columns: fewer,
+    columns: fewerColumns,
     places: new Map(
       [...places]
         .sort(([, one], [, other]) => inReadingOrder(one, other))
@@ -143,12 +151,12 @@ export function responsivePlaces<W extends Placed>(
  */
 export function findFreeDashboardSlot(
   dashboard: Pick<DashboardRecord, 'layoutConfig'> | undefined,
-  widgets: readonly Placed[],
+  widgets: readonly PlacedWidget[],
 ): { x: number; y: number } {
   const { columns } = gridSizeOf(dashboard?.layoutConfig)
-  const taken = widgets.map(placeOf)
+  const takenPlaces = widgets.map(placeOf)
   const isFree = (col: number, row: number) =>
-    !taken.some(
+    !takenPlaces.some(
       (place) =>
         place.col <= col + 1 &&
         place.col + place.colSpan > col &&

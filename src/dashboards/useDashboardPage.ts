@@ -23,10 +23,10 @@ export function useDashboardPage() {
 
   const dashboardData = useDashboardData()
 
-  const loads = latestWins()
+  const latest = latestWins()
 
   async function load() {
-    const isLatest = loads()
+    const isLatest = latest()
     loading.value = true
     error.value = ''
     try {
@@ -37,7 +37,7 @@ export function useDashboardPage() {
       const list = isKnown && !store.isListStale() ? null : store.loadDashboards()
       // Wait for the list only if this dashboard isn't in it yet: it may be new.
       await Promise.all([entities.initialize(), isKnown ? null : list])
-      if (isLatest()) await show(isLatest)
+      if (isLatest()) await showDashboard(isLatest)
     } catch (reason) {
       if (!isLatest()) return
       console.error('Error loading dashboard:', reason)
@@ -47,7 +47,7 @@ export function useDashboardPage() {
     }
   }
 
-  async function show(isLatest: () => boolean) {
+  async function showDashboard(isLatest: () => boolean) {
     if (dashboard.value) {
       // Without live events the data of the home may be outdated.
       if (!hubOnline.value && entities.isStale()) void entities.refresh()
@@ -63,8 +63,8 @@ export function useDashboardPage() {
       // The dashboard isn't in this home's list. If it belongs to another home, Back has led here:
       // in the native apps, URLs don't name the home. If it was the last one that was open, it may
       // have been deleted since. In both cases open another dashboard instead of "Page not found".
-      const wasThere = store.isFromOtherHome(id.value) || store.wasOpenLast(id.value)
-      await router.replace(wasThere ? dashboardRoute(route, '_redirect') : '/404')
+      const existedBefore = store.isFromOtherHome(id.value) || store.wasOpenLast(id.value)
+      await router.replace(existedBefore ? dashboardRoute(route, '_redirect') : '/404')
     }
   }
 
@@ -93,12 +93,13 @@ export function useDashboardPage() {
     },
     { immediate: true },
   )
-  onScopeDispose(loads.drop)
+  onScopeDispose(latest.drop)
 
   // The open dashboard was deleted, here or on another device: show the first of the others.
   watch(dashboard, (now, before) => {
-    const next = store.dashboards[0]
-    if (!now && next && before?.id === id.value) void router.replace(dashboardRoute(route, next.id))
+    const firstDashboard = store.dashboards[0]
+    if (!now && firstDashboard && before?.id === id.value)
+      void router.replace(dashboardRoute(route, firstDashboard.id))
   })
 
   const open = (dashboardId: string) => router.push(dashboardRoute(route, dashboardId))

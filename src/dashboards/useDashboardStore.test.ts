@@ -107,10 +107,10 @@ test('if the hub refuses a new size, the old one is restored and a toast says wh
 test('deleting a widget while its new size is being saved shows no error', async () => {
   await store.setActiveDashboard('home')
   const toasts = useToastStore().toasts.length
-  const answer = hub.faults.hold('PUT /dashboards/widgets/home-19')
+  const releaseResponse = hub.faults.hold('PUT /dashboards/widgets/home-19')
   const resizing = [store.resizeWidget('home-19', 2, 1), store.resizeWidget('home-19', 2, 2)]
   await store.deleteWidget('home-19')
-  answer()
+  releaseResponse()
   await Promise.all(resizing)
   expect(hub.journal.of('PUT /dashboards/widgets/home-19').at(-1)?.status).toBe(404)
   expect(useToastStore().toasts).toHaveLength(toasts)
@@ -130,25 +130,25 @@ const configOf = (id: string) => store.widgets.find((widget) => widget.id === id
 
 test('a new place or size does not overwrite what another user has saved', async () => {
   await store.setActiveDashboard('home')
-  const held = changeAsOtherUser('home-2', { title: 'Theirs', colSpan: 1 })
+  const storedConfig = changeAsOtherUser('home-2', { title: 'Theirs', colSpan: 1 })
   const moving = store.changeWidgets([['home-2', (settings) => ({ ...settings, col: 5 })]])
   const resizing = store.resizeWidget('home-2', 3, 2)
   expect(configOf('home-2')).toMatchObject({ col: 5, colSpan: 3, rowSpan: 2 })
   await Promise.all([moving, resizing])
-  expect(held()).toMatchObject({ title: 'Theirs', col: 5, colSpan: 3, rowSpan: 2 })
-  expect(configOf('home-2')).toEqual(held())
+  expect(storedConfig()).toMatchObject({ title: 'Theirs', col: 5, colSpan: 3, rowSpan: 2 })
+  expect(configOf('home-2')).toEqual(storedConfig())
 })
 
 test('a new order reads the widgets once, saves each of them, and stops when a newer order follows', async () => {
   await store.setActiveDashboard('garden')
   const ids = store.widgets.map(({ id }) => id)
-  const held = changeAsOtherUser(ids[1]!, { title: 'Theirs' })
+  const storedConfig = changeAsOtherUser(ids[1]!, { title: 'Theirs' })
   hub.journal.clear()
   const arrange = (order: string[]) =>
     store.changeWidgets(order.map((id, place) => [id, (now) => ({ ...now, order: place })]))
   await arrange(ids)
   expect(hub.journal.entries.map(({ method }) => method)).toEqual(['GET', ...ids.map(() => 'PUT')])
-  expect(held()).toMatchObject({ title: 'Theirs', order: 1 })
+  expect(storedConfig()).toMatchObject({ title: 'Theirs', order: 1 })
 
   const reversed = ids.toReversed()
   await Promise.all([arrange(reversed.toSpliced(0, 2)), arrange(reversed)])
@@ -186,14 +186,14 @@ function holdResponses(...calls: [call: string, answer: object][]) {
 }
 
 test('changes made while the list and the widgets are being read are not undone by the older responses', async () => {
-  const gone = await store.createDashboard('Gone')
+  const deletedDashboard = await store.createDashboard('Gone')
   await store.setActiveDashboard('upstairs')
-  const answer = holdResponses(
+  const releaseResponses = holdResponses(
     ['GET /dashboards', hub.home.dashboards],
     ['GET /dashboards/upstairs', hub.home.dashboards.find(({ id }) => id === 'upstairs')!],
   )
   const reads = [store.loadDashboards(), store.loadWidgets('upstairs')]
-  await store.deleteDashboard(gone.id)
+  await store.deleteDashboard(deletedDashboard.id)
   await store.updateDashboard('air', { name: 'Breeze' })
   await store.updateWidget('upstairs-1', { widgetConfig: { title: 'Mine' } })
   await store.deleteWidget('upstairs-2')
@@ -201,7 +201,7 @@ test('changes made while the list and the widgets are being read are not undone 
   const upstairs3 = () => store.widgets.find(({ id }) => id === 'upstairs-3')
   await vi.waitFor(() => expect(upstairs3()?.colSpan).toBe(4))
 
-  answer()
+  releaseResponses()
   await Promise.all(reads)
   const names = store.dashboards.map(({ name }) => name)
   expect([names.includes('Gone'), names.includes('Breeze')]).toEqual([false, true])
@@ -213,11 +213,11 @@ test('changes made while the list and the widgets are being read are not undone 
 test('widgets that were requested early are requested again if they have changed since', async () => {
   await store.setActiveDashboard('upstairs')
   const upstairs = hub.home.dashboards.find(({ id }) => id === 'upstairs')!
-  const answer = holdResponses(['GET /dashboards/upstairs', upstairs])
+  const releaseResponses = holdResponses(['GET /dashboards/upstairs', upstairs])
   store.prefetchWidgets('upstairs')
   await store.updateWidget('upstairs-1', { widgetConfig: { title: 'Since then' } })
   const opening = store.setActiveDashboard('upstairs')
-  answer()
+  releaseResponses()
   await opening
   expect(configOf('upstairs-1')).toEqual({ title: 'Since then' })
 })
@@ -286,12 +286,12 @@ test('other users see the username, or another name if there is none', () => {
 
 test('changes by other users are shown at once, and after a disconnect nobody counts as editing', async () => {
   await store.setActiveDashboard('garden')
-  const tell = (event: string, details: object) =>
+  const emitEvent = (event: string, details: object) =>
     hub.hub.emit(`dashboard:${event}`, { dashboardId: 'garden', id: 'user-2', ...details })
 
-  tell('widget:editing:start', { widgetId: 'garden-1', username: 'Milena' })
-  tell('widget:resize', { widgetId: 'garden-1', colSpan: 3, rowSpan: 2 })
-  tell('widget:delete', { widgetId: 'garden-2' })
+  emitEvent('widget:editing:start', { widgetId: 'garden-1', username: 'Milena' })
+  emitEvent('widget:resize', { widgetId: 'garden-1', colSpan: 3, rowSpan: 2 })
+  emitEvent('widget:delete', { widgetId: 'garden-2' })
   await vi.waitFor(() => expect(store.widgets.some(({ id }) => id === 'garden-2')).toBe(false))
   expect(store.widgets[0]).toMatchObject({ id: 'garden-1', colSpan: 3, rowSpan: 2 })
   expect(store.activeEditors.get('garden-1')).toMatchObject([{ username: 'Milena' }])
@@ -304,7 +304,7 @@ test('changes by other users are shown at once, and after a disconnect nobody co
   expect(store.widgets[0]).toMatchObject({ positionX: 4, positionY: 1 })
 
   // The widget is unknown here, so another user has just added it, and the list is read again.
-  tell('widget:update', { widgetId: 'garden-99', widgetConfig: {} })
+  emitEvent('widget:update', { widgetId: 'garden-99', widgetConfig: {} })
   await vi.waitFor(() => expect(hub.journal.of('GET /dashboards/garden')).toHaveLength(2))
 
   hub.dropSockets()

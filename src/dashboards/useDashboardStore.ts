@@ -21,7 +21,7 @@ import { widgetActions } from './widgetActions'
 const LAST_VIEWED_KEY = 'lastViewedDashboard'
 const STALE_MS = 30_000
 
-const changeable = [
+const changeableKeys = [
   'name',
   'icon',
   'layoutType',
@@ -31,11 +31,11 @@ const changeable = [
   'sortOrder',
 ] as const
 
-export type DashboardChanges = Partial<Pick<DashboardRecord, (typeof changeable)[number]>>
+export type DashboardChanges = Partial<Pick<DashboardRecord, (typeof changeableKeys)[number]>>
 
 const readDashboards = async () => normalizeList(await apiJson('/dashboards'), normalizeDashboard)
 
-const firstLayout: Record<string, Record<string, unknown>> = {
+const defaultLayouts: Record<string, Record<string, unknown>> = {
   grid: { columns: 12, rows: 4 },
   column: { columns: 3 },
 }
@@ -61,9 +61,9 @@ export const useDashboardStore = defineStore('dashboard', () => {
    * Returns the known object if the new one has the same content, so that the open dashboard isn't
    * rendered again.
    */
-  function reuseIfUnchanged(read: DashboardRecord): DashboardRecord {
-    const known = dashboardList.get(read.id)
-    return known && isSameValue(known, read) ? known : read
+  function reuseIfUnchanged(record: DashboardRecord): DashboardRecord {
+    const knownRecord = dashboardList.get(record.id)
+    return knownRecord && isSameValue(knownRecord, record) ? knownRecord : record
   }
   const widgetList = liveWidgetList()
   const widgets = widgetList.list
@@ -73,9 +73,9 @@ export const useDashboardStore = defineStore('dashboard', () => {
   const editMode = ref(false)
   const zoomStates = new Map<string, ZoomState>()
 
-  const openId = () => activeDashboardId.value
+  const openDashboardId = () => activeDashboardId.value
   const activeEditors = listenForDashboardEvents({
-    openId,
+    openDashboardId,
     updateWidget(id, changes) {
       // Another user has just added this widget.
       if (widgetList.loaded.value && !widgetList.get(id)) void widgetList.reread()
@@ -124,20 +124,20 @@ export const useDashboardStore = defineStore('dashboard', () => {
     name: string,
     layoutType = 'grid',
     icon?: string | null,
-    layoutConfig: Record<string, unknown> = firstLayout[layoutType] ?? {},
+    layoutConfig: Record<string, unknown> = defaultLayouts[layoutType] ?? {},
   ): Promise<DashboardRecord> {
     return logAndRethrow('Error creating dashboard:', () =>
-      create('/dashboards', { name, layoutType, layoutConfig, icon: icon ?? null }),
+      postDashboard('/dashboards', { name, layoutType, layoutConfig, icon: icon ?? null }),
     )
   }
 
   async function cloneFromTemplate(templateId: string, name?: string): Promise<DashboardRecord> {
     return logAndRethrow('Error cloning template:', () =>
-      create(apiPath`/dashboards/from-template/${templateId}`, { name }),
+      postDashboard(apiPath`/dashboards/from-template/${templateId}`, { name }),
     )
   }
 
-  async function create(path: string, body: object): Promise<DashboardRecord> {
+  async function postDashboard(path: string, body: object): Promise<DashboardRecord> {
     const request = apiSend<object>('POST', path, body).then(normalizeDashboard)
     const dashboard = await dashboardList.send(request, dashboardList.add)
     // If the user has signed out meanwhile, the new dashboard isn't in the list, and must not be
@@ -148,7 +148,7 @@ export const useDashboardStore = defineStore('dashboard', () => {
 
   async function updateDashboard(dashboardId: string, changes: DashboardChanges): Promise<void> {
     const body = Object.fromEntries(
-      changeable.filter((key) => key in changes).map((key) => [key, changes[key]]),
+      changeableKeys.filter((key) => key in changes).map((key) => [key, changes[key]]),
     )
     await logAndRethrow('Error updating dashboard:', () =>
       dashboardList.send(
@@ -181,23 +181,23 @@ export const useDashboardStore = defineStore('dashboard', () => {
   }
 
   let newestOrder: readonly string[] = []
-  let ordering = Promise.resolve()
+  let lastOrderSave = Promise.resolve()
 
   function reorderDashboards(ids: readonly string[]): Promise<void> {
     newestOrder = ids
     for (const { id } of dashboards.value) if (!ids.includes(id)) dashboardList.remove(id)
-    arrange(ids)
-    ordering = ordering.then(() => saveOrder(ids))
-    return ordering
+    applyOrder(ids)
+    lastOrderSave = lastOrderSave.then(() => saveOrder(ids))
+    return lastOrderSave
   }
 
-  function arrange(ids: readonly string[]) {
-    dashboardList.change(() => {
-      const placed = dashboards.value.map((dashboard) => {
+  function applyOrder(ids: readonly string[]) {
+    dashboardList.applyChange(() => {
+      const orderedDashboards = dashboards.value.map((dashboard) => {
         const place = ids.indexOf(dashboard.id)
         return place < 0 ? dashboard : { ...dashboard, sortOrder: place + 1 }
       })
-      dashboards.value = placed.sort((one, other) => one.sortOrder - other.sortOrder)
+      dashboards.value = orderedDashboards.sort((one, other) => one.sortOrder - other.sortOrder)
     })
   }
 
@@ -207,21 +207,21 @@ export const useDashboardStore = defineStore('dashboard', () => {
      * can stop.
      */
     const isNewest = () => ids === newestOrder
-    let refusal: unknown
+    let firstError: unknown
     for (const [index, id] of ids.entries()) {
       if (!isNewest()) return
       try {
         await updateDashboard(id, { sortOrder: index + 1 })
       } catch (reason) {
         console.error('Failed to update sort order for dashboard', id, reason)
-        refusal ??= reason
+        firstError ??= reason
       }
     }
     if (!isNewest()) return
     // If the list was read from the hub between two of these requests, it has only half of the new
     // order. So arrange it again.
-    if (!refusal) return arrange(ids)
-    useToast().error(`Could not save the order: ${reasonOf(refusal)}`)
+    if (!firstError) return applyOrder(ids)
+    useToast().error(`Could not save the order: ${reasonOf(firstError)}`)
     await loadDashboards()
   }
 
@@ -270,7 +270,10 @@ export const useDashboardStore = defineStore('dashboard', () => {
     readDashboards,
     readDashboard: (id: string) => readFromList(readDashboards, id),
     readWidget: widgetList.readWidget,
-    ...widgetActions(widgetList, { openId, layoutType: () => activeDashboard.value?.layoutType }),
+    ...widgetActions(widgetList, {
+      openDashboardId,
+      layoutType: () => activeDashboard.value?.layoutType,
+    }),
     getZoomState: (dashboardId: string) => zoomStates.get(dashboardId) ?? null,
     setZoomState: (dashboardId: string, state: ZoomState) =>
       void zoomStates.set(dashboardId, state),

@@ -20,9 +20,12 @@ export function useNewWidgets(
     const isInColumns = dashboard.value?.layoutType === 'column'
     const slot = findFreeDashboardSlot(dashboard.value, store.widgets)
     const place = isOnPlan && freePlanPlace(type, store.widgets, dashboard.value!.layoutConfig)
-    const last = isInColumns && { order: Math.max(-1, ...store.widgets.map(orderOf)) + 1 }
+    const columnOrder = isInColumns && { order: Math.max(-1, ...store.widgets.map(orderOf)) + 1 }
     const widget = await store
-      .addWidget(type, { ...config, ...place, ...last }, place || slot, { colSpan: 1, rowSpan: 1 })
+      .addWidget(type, { ...config, ...place, ...columnOrder }, place || slot, {
+        colSpan: 1,
+        rowSpan: 1,
+      })
       .catch(toastFailure(`add the ${what}`))
     if (!widget || isOnPlan) return widget
     await nextTick()
@@ -33,21 +36,25 @@ export function useNewWidgets(
     return widget
   }
 
-  const adding = reactive({
+  const newWidgets = reactive({
     /**
      * The point on the building model where the next devices are placed, if the user has chosen
      * one.
      */
-    place: undefined as BimPlacement | undefined,
+    bimPlacement: undefined as BimPlacement | undefined,
     add,
     /** Adds the devices one after the other, so that each gets the next free place. */
     async addDevices(requests: { deviceId: string; widgetType: string }[]) {
-      const place = adding.place && { ...adding.place, w: PIN_SIZE, h: PIN_SIZE }
-      adding.place = undefined
+      const place = newWidgets.bimPlacement && {
+        ...newWidgets.bimPlacement,
+        w: PIN_SIZE,
+        h: PIN_SIZE,
+      }
+      newWidgets.bimPlacement = undefined
       for (const { deviceId, widgetType } of requests) {
         await add(widgetType, { id: deviceId, ...place }, 'device')
       }
     },
   })
-  return adding
+  return newWidgets
 }

@@ -12,7 +12,7 @@ import type { WidgetConfig } from './types'
 import { getWidgetSizeConstraints } from './widgetTypes'
 
 interface OpenDashboard {
-  openId: () => string | null
+  openDashboardId: () => string | null
   layoutType: () => string | undefined
 }
 
@@ -21,7 +21,7 @@ interface OpenDashboard {
  */
 export function widgetActions(
   widgetList: ReturnType<typeof liveWidgetList>,
-  { openId, layoutType }: OpenDashboard,
+  { openDashboardId, layoutType }: OpenDashboard,
 ) {
   async function addWidget(
     widgetType: string,
@@ -29,14 +29,14 @@ export function widgetActions(
     position: { x: number; y: number },
     size: { colSpan: number; rowSpan: number },
   ): Promise<DashboardWidgetRecord | undefined> {
-    const dashboardId = openId()
+    const dashboardId = openDashboardId()
     if (dashboardId === null) return undefined
-    const isOpen = () => openId() === dashboardId
+    const isOpen = () => openDashboardId() === dashboardId
     return logAndRethrow('Error adding widget:', async () => {
       // Only this request needs field names in snake_case.
       const request = apiSend<object>('POST', apiPath`/dashboards/${dashboardId}/widgets`, {
         widget_type: widgetType,
-        widget_config: { ...config, ...firstPlace(widgetType, config, position) },
+        widget_config: { ...config, ...newWidgetPlace(widgetType, config, position) },
         position_x: position.x,
         position_y: position.y,
         col_span: size.colSpan,
@@ -55,13 +55,16 @@ export function widgetActions(
     })
   }
 
-  function firstPlace(type: string, config: WidgetConfig, position: { x: number; y: number }) {
+  function newWidgetPlace(type: string, config: WidgetConfig, position: { x: number; y: number }) {
     if (layoutType() !== 'floorplan') return { col: position.x, row: position.y }
     const [w, h] = getWidgetSizeConstraints(type, 'floorplan')?.default ?? []
     return { x: config.x ?? 960, y: config.y ?? 540, w: config.w ?? w, h: config.h ?? h }
   }
 
-  async function put(widgetId: string, changes: Partial<DashboardWidgetRecord>): Promise<void> {
+  async function saveWidget(
+    widgetId: string,
+    changes: Partial<DashboardWidgetRecord>,
+  ): Promise<void> {
     await widgetList.send(apiSend('PUT', apiPath`/dashboards/widgets/${widgetId}`, changes), () =>
       widgetList.update(widgetId, changes),
     )
@@ -70,7 +73,7 @@ export function widgetActions(
   }
 
   const updateWidget = (widgetId: string, changes: Partial<DashboardWidgetRecord>) =>
-    logAndRethrow('Error updating widget:', () => put(widgetId, changes))
+    logAndRethrow('Error updating widget:', () => saveWidget(widgetId, changes))
 
   /**
    * Changes the settings of widgets, and shows that at once. Before it is saved, each function is
@@ -80,15 +83,15 @@ export function widgetActions(
   function changeWidgets(
     changes: Iterable<readonly [string, (settings: WidgetConfig) => WidgetConfig]>,
   ): Promise<void> {
-    const changed = [...changes].map(([id, change]): [string, WidgetChange] => [
+    const widgetChanges = [...changes].map(([id, change]): [string, WidgetChange] => [
       id,
       (widget) => ({ ...widget, widgetConfig: change(widget.widgetConfig ?? {}) }),
     ])
-    return widgetList.change('settings', changed, async (pendingChange, readNow) => {
-      if (!changed.some(([id]) => pendingChange(id))) return
-      const nowOf = await readNow()
-      for (const [id] of changed) {
-        const [change, now] = [pendingChange(id), nowOf(id)]
+    return widgetList.change('settings', widgetChanges, async (pendingChange, readNow) => {
+      if (!widgetChanges.some(([id]) => pendingChange(id))) return
+      const findWidget = await readNow()
+      for (const [id] of widgetChanges) {
+        const [change, now] = [pendingChange(id), findWidget(id)]
         if (!now) widgetList.remove(id)
         else if (change) await updateWidget(id, { widgetConfig: change(now).widgetConfig })
       }
@@ -104,20 +107,20 @@ export function widgetActions(
     // If the settings contain a size, the grid uses that one, so it has to change as well.
     const isInSettings = 'colSpan' in widgetConfig || 'rowSpan' in widgetConfig
     const withSize = (settings?: WidgetConfig) => ({ widgetConfig: { ...settings, ...size } })
-    const resized: WidgetChange = (now) => ({
+    const applySize: WidgetChange = (now) => ({
       ...now,
       ...size,
       ...(isInSettings && withSize(now.widgetConfig)),
     })
     notifyOthers('dashboard:widget:resize', { widgetId, ...size })
-    return widgetList.change('size', [[widgetId, resized]], async (pendingChange, readNow) => {
+    return widgetList.change('size', [[widgetId, applySize]], async (pendingChange, readNow) => {
       try {
-        await put(widgetId, size)
+        await saveWidget(widgetId, size)
         // Saving the settings needs another request, so it is only done for the last step of a
         // drag. Earlier steps have no pending change any more.
         if (!isInSettings || !pendingChange(widgetId)) return
-        const nowOf = await readNow()
-        await put(widgetId, withSize(nowOf(widgetId)?.widgetConfig))
+        const findWidget = await readNow()
+        await saveWidget(widgetId, withSize(findWidget(widgetId)?.widgetConfig))
       } catch (reason) {
         console.error('Error resizing widget:', reason)
         // Only report the failure of the last step: if an earlier one fails, a newer size is shown
@@ -144,7 +147,7 @@ export function widgetActions(
 
   /** Sends an event to the other users who have this dashboard open. */
   function notifyOthers(event: string, details: object) {
-    const dashboardId = openId()
+    const dashboardId = openDashboardId()
     if (dashboardId) useSocketStore().emit(event, { dashboardId, ...details, ...eventSender() })
   }
 

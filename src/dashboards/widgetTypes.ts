@@ -155,17 +155,17 @@ export type WidgetType = keyof typeof widgetTypes
 
 /** A hub may hold widgets of a type that this client doesn't know. */
 export const isKnownType = (type: string): type is WidgetType => Object.hasOwn(widgetTypes, type)
-const known = (type: string) => (isKnownType(type) ? widgetTypes[type] : undefined)
+const traitsOf = (type: string) => (isKnownType(type) ? widgetTypes[type] : undefined)
 
-export const widgetTypeLabel = (type: string) => known(type)?.label ?? type
-export const widgetTypeDescription = (type: string) => known(type)?.description ?? ''
-export const widgetTypeIcon = (type: string) => known(type)?.icon ?? '📦'
+export const widgetTypeLabel = (type: string) => traitsOf(type)?.label ?? type
+export const widgetTypeDescription = (type: string) => traitsOf(type)?.description ?? ''
+export const widgetTypeIcon = (type: string) => traitsOf(type)?.icon ?? '📦'
 
 export function getWidgetSizeConstraints(
   type: string,
   layoutType = 'grid',
 ): WidgetSizeConstraints | undefined {
-  return known(type)?.[['floorplan', 'bim'].includes(layoutType) ? 'free' : 'grid']
+  return traitsOf(type)?.[['floorplan', 'bim'].includes(layoutType) ? 'free' : 'grid']
 }
 
-export const isWidgetResizable = (type: string) => known(type)?.grid.resizable ?? false
+export const isWidgetResizable = (type: string) => traitsOf(type)?.grid.resizable ?? false

@@ -71,7 +71,7 @@ export const addableTypes = Object.entries(types).flatMap(([type, { initial }]) 
 )
 export type AddableType = (typeof addableTypes)[number]
 
-type Known = Pick<IntegrationRecord, 'id' | 'integrationType'>
+type IntegrationRef = Pick<IntegrationRecord, 'id' | 'integrationType'>
 
 const path = (id: string, page: string) => `/integrations/${encodeURIComponent(id)}/${page}`
 
@@ -79,8 +79,8 @@ const path = (id: string, page: string) => `/integrations/${encodeURIComponent(i
  * Returns the page that opens when an integration is clicked. A type without a page of its own
  * shows its datapoints.
  */
-export const integrationPath = ({ id, integrationType }: Known) =>
+export const integrationPath = ({ id, integrationType }: IntegrationRef) =>
   path(id, typeInfo(integrationType)?.page ?? 'datapoints')
 
-export const integrationSettingsPath = ({ id, integrationType }: Known) =>
+export const integrationSettingsPath = ({ id, integrationType }: IntegrationRef) =>
   path(id, typeInfo(integrationType)?.page ?? 'knx')

@@ -44,15 +44,15 @@ export const localeCatalogs: Partial<Record<Locale, Catalog>> = {
  * change are copied.
  */
 export function fullCatalog(locale: Locale): Catalog {
-  return merged(localeCatalogs[locale] ?? {}, supplement[locale])
+  return mergeTexts(localeCatalogs[locale] ?? {}, supplement[locale])
 }
 
-function merged<T extends object>(base: T, extra: object): T {
+function mergeTexts<T extends object>(base: T, extra: object): T {
   const result = { ...base } as Record<string, unknown>
   for (const [name, value] of Object.entries(extra)) {
-    const held = result[name]
+    const existing = result[name]
     result[name] =
-      typeof value === 'object' ? merged((held ?? {}) as object, value as object) : value
+      typeof value === 'object' ? mergeTexts((existing ?? {}) as object, value as object) : value
   }
   return result as T
 }

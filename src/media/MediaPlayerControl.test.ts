@@ -28,16 +28,16 @@ afterEach(() => {
   vi.unstubAllGlobals()
 })
 
-async function show(deviceId: string) {
+async function mountControl(deviceId: string) {
   const device = { id: deviceId, deviceName: 'Living Room Speaker' }
   const card = mount(MediaPlayerControl, { props: { device } })
   await flushPromises()
   return card
 }
-const reads = () => sent.filter(([, path]) => path.endsWith('/state')).length
+const countStateRequests = () => sent.filter(([, path]) => path.endsWith('/state')).length
 
 test('it shows and controls its player, and sends the volume only when the slider rests', async () => {
-  const card = await show('d1')
+  const card = await mountControl('d1')
   expect(card.text()).toContain('DLNA')
   expect(card.text()).toContain('First Snow')
   await card.get('[aria-label="Pause"]').trigger('click')
@@ -56,15 +56,15 @@ test('it shows and controls its player, and sends the volume only when the slide
   ])
 
   await vi.advanceTimersByTimeAsync(5000)
-  const before = reads()
-  expect(before).toBeGreaterThan(0)
+  const countBefore = countStateRequests()
+  expect(countBefore).toBeGreaterThan(0)
   card.unmount()
   await vi.advanceTimersByTimeAsync(20_000)
-  expect(reads()).toBe(before)
+  expect(countStateRequests()).toBe(countBefore)
 })
 
 test('a failed command shows a toast', async () => {
-  const card = await show('d1')
+  const card = await mountControl('d1')
   vi.stubGlobal('fetch', async () => Response.json({ error: 'Out of reach' }, { status: 500 }))
   await card.get('[aria-label="Pause"]').trigger('click')
   await flushPromises()
@@ -75,7 +75,7 @@ test('a failed command shows a toast', async () => {
 })
 
 test('a device without a player sends no more requests', async () => {
-  const card = await show('other')
+  const card = await mountControl('other')
   await vi.advanceTimersByTimeAsync(20_000)
   expect(card.text()).toContain('Media Player')
   expect(card.findAll('button').every((button) => 'disabled' in button.attributes())).toBe(true)

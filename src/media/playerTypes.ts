@@ -1,6 +1,6 @@
 import type { MediaPlayer } from './types'
 
-const looks: Record<string, { icon: string; tone: string }> = {
+const playerLooks: Record<string, { icon: string; tone: string }> = {
   dlna_renderer: { icon: 'speaker', tone: 'bg-info-soft text-info' },
   dlna_server: { icon: 'dns', tone: 'bg-violet-soft text-violet' },
   chromecast: { icon: 'cast', tone: 'bg-bad-soft text-bad' },
@@ -9,8 +9,8 @@ const looks: Record<string, { icon: string; tone: string }> = {
 }
 
 export const playerLook = ({ playerType }: MediaPlayer) =>
-  Object.hasOwn(looks, playerType)
-    ? looks[playerType]!
+  Object.hasOwn(playerLooks, playerType)
+    ? playerLooks[playerType]!
     : { icon: 'speaker', tone: 'bg-text/7 text-muted' }
 
 /** Returns the type as a text for the user, for example "Dlna Renderer". */

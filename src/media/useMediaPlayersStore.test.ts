@@ -55,8 +55,8 @@ test('a late response brings back neither a deleted player nor an old playback s
   const state = { isPlaying: true, title: 'Earlier' }
   hub.faults.fail('GET /media-players', 200, media.players)
   hub.faults.fail(`GET /media-players/${SPEAKER}/state`, 200, state)
-  const answers = ['GET /media-players', `GET /media-players/${SPEAKER}/state`].map((call) =>
-    hub.faults.hold(call),
+  const releaseResponses = ['GET /media-players', `GET /media-players/${SPEAKER}/state`].map(
+    (call) => hub.faults.hold(call),
   )
   const reads = [media.refresh(), media.fetchPlaybackState(SPEAKER)]
   await media.deletePlayer('attic-server')
@@ -64,7 +64,7 @@ test('a late response brings back neither a deleted player nor an old playback s
   hub.hub.emit('playback_state_changed', { playerId: SPEAKER, state: { isPlaying: false } })
   await vi.waitFor(() => expect(media.playbackStates.get(SPEAKER)?.isPlaying).toBe(false))
 
-  answers.forEach((answer) => answer())
+  releaseResponses.forEach((answer) => answer())
   await Promise.all(reads)
   expect(media.playbackStates.get(SPEAKER)).toEqual({ isPlaying: false })
   expect(media.getPlayer(SPEAKER)?.playerName).toBe('Renamed')

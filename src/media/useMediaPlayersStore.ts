@@ -19,17 +19,17 @@ const STALE_MS = 30_000
 
 /** The home's players, what each of them plays, and the hub's own library of music and films. */
 export const useMediaPlayersStore = defineStore('mediaPlayers', () => {
-  const live = liveList<MediaPlayer>({
+  const playerList = liveList<MediaPlayer>({
     read: async () => parseRecords(await apiJson('/media-players'), 'id'),
     errorText: (): string => `Failed to ${loaded.value ? 'refresh' : 'load'} media players`,
   })
-  const { list: players, loading, loaded, error } = live
+  const { list: players, loading, loaded, error } = playerList
   const libraryItems = shallowRef<MediaLibraryItem[]>([])
   const playbackStates = shallowReactive(new Map<string, PlaybackState>())
   const lastUpdated = ref(0)
   const activePlayerId = ref<string | null>(null)
 
-  const libraryReads = latestWins()
+  const latestLibraryLoad = latestWins()
 
   watch(players, () => (lastUpdated.value = Date.now()), { flush: 'sync' })
 
@@ -40,7 +40,7 @@ export const useMediaPlayersStore = defineStore('mediaPlayers', () => {
     }
     return groups
   })
-  const activePlayer = computed(() => live.get(activePlayerId.value ?? '') ?? null)
+  const activePlayer = computed(() => playerList.get(activePlayerId.value ?? '') ?? null)
   const activePlaybackState = computed(() => playbackStates.get(activePlayerId.value ?? '') ?? null)
   const connectedPlayers = computed(() => players.value.filter(({ connected }) => connected))
   const itemsOf = (type: MediaLibraryItem['mediaType']) =>
@@ -50,11 +50,11 @@ export const useMediaPlayersStore = defineStore('mediaPlayers', () => {
    * Loads the players again. If that fails, it doesn't throw: the list stays as it was, and `error`
    * is set.
    */
-  const refresh = () => live.load()
+  const refresh = () => playerList.load()
   const isStale = () => Date.now() - lastUpdated.value > STALE_MS
 
   async function loadLibrary({ mediaType, search, offset, limit }: LibraryFilter = {}) {
-    const isLatest = libraryReads()
+    const isLatest = latestLibraryLoad()
     const filter = { mediaType: mediaType || null, search: search || null, offset, limit }
     try {
       const answer = await apiJson<MediaLibraryItem[] | { items?: MediaLibraryItem[] } | null>(
@@ -75,7 +75,7 @@ export const useMediaPlayersStore = defineStore('mediaPlayers', () => {
   async function fetchPlaybackState(playerId: string): Promise<PlaybackState | null> {
     const request = apiJson<PlaybackState | null>(apiPath`/media-players/${playerId}/state`)
     try {
-      return await live.readPart(request, (state) => {
+      return await playerList.readPart(request, (state) => {
         if (state) playbackStates.set(playerId, state)
       })
     } catch {
@@ -84,16 +84,16 @@ export const useMediaPlayersStore = defineStore('mediaPlayers', () => {
   }
 
   async function sendCommand(playerId: string, command: PlayerCommand): Promise<void> {
-    const isSame = sameSession()
+    const isSameSession = sameSession()
     await apiSend('POST', apiPath`/media-players/${playerId}/command`, command)
-    if (!isSame()) return
+    if (!isSameSession()) return
     if (command.command === 'play' || command.command === 'cast') activePlayerId.value = playerId
     if (command.command === 'stop') clearIfActive(playerId)
   }
 
   async function deletePlayer(playerId: string): Promise<void> {
     const path = apiPath`/media-players/${playerId}`
-    await live.send(apiSend('DELETE', path), () => removePlayer(playerId))
+    await playerList.send(apiSend('DELETE', path), () => removePlayer(playerId))
   }
 
   const discoverDevices = (integrationId: string) =>
@@ -113,8 +113,8 @@ export const useMediaPlayersStore = defineStore('mediaPlayers', () => {
     apiSend('POST', apiPath`/integrations/${integrationId}/spotify/callback`, { code })
 
   const removePlayer = (playerId: string) =>
-    live.change(() => {
-      live.remove(playerId)
+    playerList.applyChange(() => {
+      playerList.remove(playerId)
       playbackStates.delete(playerId)
       clearIfActive(playerId)
     })
@@ -134,25 +134,25 @@ export const useMediaPlayersStore = defineStore('mediaPlayers', () => {
       if (loaded.value || loading.value) apply(payload)
     })
   }
-  onPlayerEvent<MediaPlayer>('media_player:created', live.add)
+  onPlayerEvent<MediaPlayer>('media_player:created', playerList.add)
   onPlayerEvent<Partial<MediaPlayer> & { id: string }>('media_player:updated', (changes) =>
-    live.update(changes.id, changes),
+    playerList.update(changes.id, changes),
   )
   onPlayerEvent<{ id: string }>('media_player:deleted', ({ id }) => removePlayer(id))
   onPlayerEvent<{ playerId: string; state: PlaybackState }>(
     'playback_state_changed',
     ({ playerId, state }) => {
-      live.change(() => playbackStates.set(playerId, state))
+      playerList.applyChange(() => playbackStates.set(playerId, state))
       if (state.isPlaying) activePlayerId.value ??= playerId
     },
   )
   onPlayerEvent('media_library:items_added', () => void loadLibrary().catch(() => {}))
-  onPlayerEvent<{ id: string }>('media_library:item_deleted', (gone) => {
-    libraryItems.value = libraryItems.value.filter(({ id }) => id !== gone.id)
+  onPlayerEvent<{ id: string }>('media_library:item_deleted', (deletedItem) => {
+    libraryItems.value = libraryItems.value.filter(({ id }) => id !== deletedItem.id)
   })
 
   onSessionEnd(() => {
-    libraryReads.drop()
+    latestLibraryLoad.drop()
     libraryItems.value = []
     playbackStates.clear()
     lastUpdated.value = 0
@@ -174,14 +174,14 @@ export const useMediaPlayersStore = defineStore('mediaPlayers', () => {
     connectedPlayers,
     audioItems: itemsOf('audio'),
     videoItems: itemsOf('video'),
-    getPlayer: live.get,
+    getPlayer: playerList.get,
     getPlayersByIntegration: (integrationId: string) =>
       playersByIntegration.value.get(integrationId) ?? [],
     /**
      * Loads the players unless they are already loaded. If that fails, it doesn't throw, but sets
      * `error`.
      */
-    initialize: live.initialize,
+    initialize: playerList.initialize,
     refresh,
     isStale,
     loadLibrary,
@@ -191,8 +191,8 @@ export const useMediaPlayersStore = defineStore('mediaPlayers', () => {
     discoverDevices,
     getSpotifyAuthUrl,
     completeSpotifyAuth,
-    addPlayer: live.add,
-    updatePlayer: live.update,
+    addPlayer: playerList.add,
+    updatePlayer: playerList.update,
     removePlayer,
     setActivePlayer,
   }

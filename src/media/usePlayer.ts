@@ -8,7 +8,7 @@ import type { PlayerCommand } from './types'
 import { useMediaPlayersStore } from './useMediaPlayersStore'
 
 const POLL_MS = 5000
-const VOLUME_REST_MS = 300
+const VOLUME_DEBOUNCE_MS = 300
 
 /**
  * The state and commands of one player, for a component that shows it. The state is polled while
@@ -26,15 +26,15 @@ export function usePlayer(playerId: () => string | null | undefined) {
     return duration && duration > 0 ? Math.min(100, ((position ?? 0) / duration) * 100) : null
   })
 
-  function read() {
+  function loadState() {
     const id = playerId()
     if (id && !document.hidden) void store.fetchPlaybackState(id)
   }
   onMounted(async () => {
     await store.initialize()
-    read()
+    loadState()
   })
-  useIntervalFn(read, POLL_MS)
+  useIntervalFn(loadState, POLL_MS)
 
   /**
    * Sends a command. Returns false after a failure, which is shown in a toast. The effect of the
@@ -56,7 +56,7 @@ export function usePlayer(playerId: () => string | null | undefined) {
   const volume = useSetpoint({
     reading: () => state.value?.volume ?? 50,
     send: (value) => send({ command: 'set_volume', value: Math.round(value) }),
-    debounceMs: VOLUME_REST_MS,
+    debounceMs: VOLUME_DEBOUNCE_MS,
   })
 
   return { player, state, picture, progress, volume, send }

@@ -50,11 +50,11 @@ export function onPanelCommand<C extends keyof PanelCommands>(
   name: C,
   handler: (payload: Partial<PanelCommands[C]>) => void,
 ): () => void {
-  return onHubEvent<{ command?: string; payload?: unknown } | null>('touch:command', (sent) => {
-    if (sent?.command !== name || !useTouchPanelStore().isPanelMode) return
-    const given = Object.entries(isRecord(sent.payload) ? sent.payload : {})
+  return onHubEvent<{ command?: string; payload?: unknown } | null>('touch:command', (message) => {
+    if (message?.command !== name || !useTouchPanelStore().isPanelMode) return
+    const fields = Object.entries(isRecord(message.payload) ? message.payload : {})
     handler(
-      Object.fromEntries(given.filter(([, value]) => value !== null)) as Partial<PanelCommands[C]>,
+      Object.fromEntries(fields.filter(([, value]) => value !== null)) as Partial<PanelCommands[C]>,
     )
   })
 }

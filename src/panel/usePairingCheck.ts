@@ -14,30 +14,29 @@ const CHECK_MS = 5_000
 const CONFIRM_AFTER_MS = 30_000
 
 /**
- * Checks every few seconds whether the hub still accepts this panel, and sets `isPairingEnded`. While
- * the panel is registered and no request was refused, the check needs no request.
+ * Checks every few seconds whether the hub still accepts this panel, and sets `isPairingEnded`.
+ * While the panel is registered and no request was refused, the check needs no request.
  */
 export function usePairingCheck() {
   const panel = useTouchPanelStore()
-  const self = useThisPanelStore()
-  const isRegistered = () => self.isRegistered && useSocketStore().connected
-  let unknownSince: number | undefined
+  const thisPanel = useThisPanelStore()
+  const isOnline = () => thisPanel.isRegistered && useSocketStore().connected
+  let refusedSince: number | undefined
 
   /**
    * Returns undefined if the hub is out of reach, because that doesn't mean that the pairing has
    * ended.
    */
-  async function isKnown(): Promise<boolean | undefined> {
-    if (isRegistered() && !panel.isPairingDoubtful) return true
+  async function isAcceptedByHub(): Promise<boolean | undefined> {
+    if (isOnline() && !panel.isPairingDoubtful) return true
     try {
       // A registered panel is known to the hub, so only its token has to be checked. Any request
       // that all panels may send is enough for that, such as the one for the rooms.
-      const answer = await apiJson(isRegistered() ? '/rooms' : '/touch-panels')
+      const answer = await apiJson(isOnline() ? '/rooms' : '/touch-panels')
       panel.isPairingDoubtful = false
       // The ids of some hubs are numbers, but `panelId` is stored as a string.
       return (
-        isRegistered() ||
-        requireRecords(answer).some(({ id }) => String(id) === String(panel.panelId))
+        isOnline() || requireRecords(answer).some(({ id }) => String(id) === String(panel.panelId))
       )
     } catch (error) {
       return error instanceof ApiError && error.status === 401 ? false : undefined
@@ -45,10 +44,10 @@ export function usePairingCheck() {
   }
 
   const check = singleFlight(async () => {
-    const answer = await isKnown()
-    unknownSince = answer === false ? (unknownSince ?? Date.now()) : undefined
-    if (answer) panel.isPairingEnded = false
-    else if (Date.now() - (unknownSince ?? Infinity) >= CONFIRM_AFTER_MS)
+    const isAccepted = await isAcceptedByHub()
+    refusedSince = isAccepted === false ? (refusedSince ?? Date.now()) : undefined
+    if (isAccepted) panel.isPairingEnded = false
+    else if (Date.now() - (refusedSince ?? Infinity) >= CONFIRM_AFTER_MS)
       panel.isPairingEnded = true
   })
   useIntervalFn(check, CHECK_MS)

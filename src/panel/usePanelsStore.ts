@@ -4,7 +4,7 @@ import { onHubEvent } from '@/core/hubEvents'
 import { parseRecords } from '@/core/parseRecords'
 import { liveList } from '@/core/liveList'
 import { apiJson, apiSend } from '@/core/transport'
-import { readPages, readWidgets } from './readPages'
+import { parsePages, parseWidgets } from './parsePages'
 import type { PanelHardware, PanelPage, PanelStatus, PanelWidget, TouchPanel } from './types'
 
 export interface NewPanel {
@@ -17,33 +17,35 @@ export interface NewPanel {
  * All wall panels of the home, for administrators. Requests that the hub refuses throw an error.
  */
 export const usePanelsStore = defineStore('panels', () => {
-  const read = async () =>
+  const readPanels = async () =>
     parseRecords<TouchPanel>(await apiJson('/touch-panels'), 'id', { name: '' })
-  const live = liveList<TouchPanel>({ read })
+  const panelList = liveList<TouchPanel>({ read: readPanels })
 
   /** Loads the list. If that fails, it sets `error` and throws. */
   async function loadPanels() {
-    const answer = read()
-    await live.load(() => answer)
-    await answer
+    const request = readPanels()
+    await panelList.load(() => request)
+    await request
   }
 
   onHubEvent<{ panelId: string; status: PanelStatus }>('touch:panel:status', (change) =>
-    live.update(change.panelId, { status: change.status }),
+    panelList.update(change.panelId, { status: change.status }),
   )
 
   const loadPanel = (id: string) => apiJson<TouchPanel>(apiPath`/touch-panels/${id}`)
 
   const createPanel = (fields: Partial<TouchPanel>) =>
-    live.send(apiSend<TouchPanel>('POST', '/touch-panels', fields), live.add)
+    panelList.send(apiSend<TouchPanel>('POST', '/touch-panels', fields), panelList.add)
 
   const updatePanel = (id: string, changes: Partial<TouchPanel>) =>
-    live.send(apiSend<TouchPanel>('PUT', apiPath`/touch-panels/${id}`, changes), (updated) =>
-      live.update(id, () => updated),
+    panelList.send(apiSend<TouchPanel>('PUT', apiPath`/touch-panels/${id}`, changes), (updated) =>
+      panelList.update(id, () => updated),
     )
 
   async function deletePanel(id: string) {
-    await live.send(apiSend('DELETE', apiPath`/touch-panels/${id}`), () => live.remove(id))
+    await panelList.send(apiSend('DELETE', apiPath`/touch-panels/${id}`), () =>
+      panelList.remove(id),
+    )
   }
 
   /**
@@ -77,9 +79,9 @@ export const usePanelsStore = defineStore('panels', () => {
   }
 
   const pagesPath = (id: string) => apiPath`/touch-panels/${id}/pages`
-  const loadPanelPages = async (id: string) => readPages(await apiJson(pagesPath(id)))
+  const loadPanelPages = async (id: string) => parsePages(await apiJson(pagesPath(id)))
   const savePanelPages = async (id: string, pages: PanelPage[]) =>
-    readPages(await apiSend('PUT', pagesPath(id), { pages }))
+    parsePages(await apiSend('PUT', pagesPath(id), { pages }))
 
   const widgetsPath = (id: string, pageId: string) =>
     apiPath`/touch-panels/${id}/pages/${pageId}/widgets`
@@ -87,7 +89,7 @@ export const usePanelsStore = defineStore('panels', () => {
     widgetsPath(id, pageId) + apiPath`/${widgetId}`
 
   const loadPageWidgets = async (id: string, pageId: string) =>
-    readWidgets(await apiJson(widgetsPath(id, pageId)))
+    parseWidgets(await apiJson(widgetsPath(id, pageId)))
   const createPageWidget = (id: string, pageId: string, widget: Partial<PanelWidget>) =>
     apiSend<PanelWidget>('POST', widgetsPath(id, pageId), widget)
   const updatePageWidget = (
@@ -99,29 +101,29 @@ export const usePanelsStore = defineStore('panels', () => {
   const deletePageWidget = (id: string, pageId: string, widgetId: string) =>
     apiSend('DELETE', widgetPath(id, pageId, widgetId))
   const bulkUpdatePageWidgets = async (id: string, pageId: string, widgets: PanelWidget[]) =>
-    readWidgets(await apiSend('PUT', `${widgetsPath(id, pageId)}/bulk`, { widgets }))
+    parseWidgets(await apiSend('PUT', `${widgetsPath(id, pageId)}/bulk`, { widgets }))
 
   /**
    * Lets the hub choose the widgets for a page. They control the given room. Without `roomId`, the
    * hub also chooses the room.
    */
   const autoBuildPage = async (id: string, pageId: string, roomId?: string) =>
-    readWidgets(
+    parseWidgets(
       await apiSend('POST', apiPath`/touch-panels/${id}/pages/${pageId}/auto-build`, { roomId }),
     )
 
   return {
-    panels: live.list,
-    loading: live.loading,
-    loaded: live.loaded,
-    error: live.error,
-    readPanels: read,
+    panels: panelList.list,
+    loading: panelList.loading,
+    loaded: panelList.loaded,
+    error: panelList.error,
+    readPanels,
     loadPanels,
     /**
      * Loads the list again without showing a loading state. Call it from time to time, because the
      * hub sends no event for some changes, such as a new name.
      */
-    reread: live.reread,
+    reread: panelList.reread,
     loadPanel,
     createPanel,
     updatePanel,

@@ -9,21 +9,21 @@ test('a setting that was changed on the panel is kept until the hub sends a new 
   setActivePinia(createPinia())
   const identity = useTouchPanelStore()
   identity.$patch({ isPanelMode: true, deviceToken: 'first', panelId: 'hall' })
-  const self = useThisPanelStore()
+  const thisPanel = useThisPanelStore()
   const register = (volume: number, config = {}) =>
     dispatchHubEvent('touch:registered', { panel: { id: 'hall', name: 'Hall', volume, config } })
   const settings = () => {
-    const { brightnessActive, screensaverTimeout } = self.settings
-    return [self.volume, brightnessActive, screensaverTimeout]
+    const { brightnessActive, screensaverTimeout } = thisPanel.settings
+    return [thisPanel.volume, brightnessActive, screensaverTimeout]
   }
 
   register(70, { screensaverTimeout: 120 })
   expect(settings()).toEqual([70, 80, 120])
-  self.setVolume(10)
-  self.panelConfig = { ...self.panelConfig, brightnessActive: 20, screensaverTimeout: 0 }
+  thisPanel.setVolume(10)
+  thisPanel.panelConfig = { ...thisPanel.panelConfig, brightnessActive: 20, screensaverTimeout: 0 }
   register(70, { screensaverTimeout: 120, themeMode: 'light' })
   expect(settings()).toEqual([10, 20, 0])
-  expect(self.settings.themeMode).toBe('light')
+  expect(thisPanel.settings.themeMode).toBe('light')
   dispatchHubEvent('touch:config:updated', { volume: 70, config: { screensaverTimeout: 120 } })
   expect(settings()).toEqual([10, 20, 0])
 

@@ -7,7 +7,7 @@ import { useSocketStore } from '@/core/useSocketStore'
 import { useTouchPanelStore } from '@/core/useTouchPanelStore'
 import { setAudioVolume } from '@/media/audio/audioQueue'
 import { onPanelCommand } from './commands'
-import { readPages } from './readPages'
+import { parsePages } from './parsePages'
 import {
   panelConfigDefaults,
   type PanelConfig,
@@ -17,7 +17,7 @@ import {
   type TouchPanel,
 } from './types'
 
-const VOLUME = 70
+const DEFAULT_VOLUME = 70
 /** The settings that users can change on the panel itself, besides the volume. */
 const LOCAL_SETTINGS = ['brightnessActive', 'screensaverTimeout'] as const
 const MUTED_KEY = 'yavo_panel_muted'
@@ -37,7 +37,7 @@ export const useThisPanelStore = defineStore('thisPanel', () => {
   const voiceEnabled = ref(false)
   const mediaPlayerEnabled = ref(false)
   /** 0 to 100. */
-  const volume = ref(VOLUME)
+  const volume = ref(DEFAULT_VOLUME)
   // The hub sends the command to mute only once, so remember it. Otherwise a reload at night would
   // turn the sound on again.
   const muted = ref(readStored(MUTED_KEY, tabStorage) !== null)
@@ -56,16 +56,16 @@ export const useThisPanelStore = defineStore('thisPanel', () => {
 
   function registerWithServer() {
     if (!identity.isPanelMode) return
-    const sent = socket.emit('touch:register', {
+    const isSent = socket.emit('touch:register', {
       hardwareType: 'TABLET',
       roomId: identity.roomId,
       connected: true,
       ...(identity.panelId && { panelId: identity.panelId }),
     })
-    registrationError.value = sent ? null : 'Not connected to server'
+    registrationError.value = isSent ? null : 'Not connected to server'
   }
 
-  function mute(isMuted: boolean) {
+  function setMuted(isMuted: boolean) {
     muted.value = isMuted
     writeStored(MUTED_KEY, isMuted ? 'true' : null, tabStorage)
   }
@@ -77,7 +77,7 @@ export const useThisPanelStore = defineStore('thisPanel', () => {
   }
 
   /** The values that the hub has sent last, by the name of the setting. */
-  const lastSent = new Map<string, unknown>()
+  const lastHubValues = new Map<string, unknown>()
 
   /**
    * Decides between the hub's value of a setting and the one that was set on the panel. The hub
@@ -85,15 +85,16 @@ export const useThisPanelStore = defineStore('thisPanel', () => {
    * panel's own value is kept. Otherwise somebody has changed the setting at the hub, and the new
    * value is used.
    */
-  function preferLocal<T>(name: string, sent: T, own: T): T {
-    const isSame = lastSent.has(name) && lastSent.get(name) === sent
-    lastSent.set(name, sent)
-    return isSame ? own : sent
+  function preferLocal<T>(name: string, hubValue: T, localValue: T): T {
+    const isSame = lastHubValues.has(name) && lastHubValues.get(name) === hubValue
+    lastHubValues.set(name, hubValue)
+    return isSame ? localValue : hubValue
   }
-  function keepLocalSettings(sent: PanelConfig): PanelConfig {
-    const config = { ...sent }
+  function keepLocalSettings(hubConfig: PanelConfig): PanelConfig {
+    const config = { ...hubConfig }
     for (const name of LOCAL_SETTINGS) {
-      if (name in sent) config[name] = preferLocal(name, sent[name], panelConfig.value[name])
+      if (name in hubConfig)
+        config[name] = preferLocal(name, hubConfig[name], panelConfig.value[name])
     }
     return config
   }
@@ -110,9 +111,9 @@ export const useThisPanelStore = defineStore('thisPanel', () => {
     })
     voiceEnabled.value = panel.voiceEnabled ?? false
     mediaPlayerEnabled.value = panel.mediaPlayerEnabled ?? false
-    setVolume(preferLocal('volume', panel.volume ?? VOLUME, volume.value))
+    setVolume(preferLocal('volume', panel.volume ?? DEFAULT_VOLUME, volume.value))
     void identity.saveIdentity({ id: panel.id, adminPin: panel.adminPin ?? null })
-    if (panel.pages) pages.value = readPages(panel.pages)
+    if (panel.pages) pages.value = parsePages(panel.pages)
   })
 
   onHubEvent<(Partial<TouchPanel> & Pick<PanelConfig, 'screensaverTimeout'>) | null>(
@@ -120,7 +121,7 @@ export const useThisPanelStore = defineStore('thisPanel', () => {
     (changes) => {
       if (!isRecord(changes) || !identity.isPanelMode) return
       const { screensaverTimeout, config, roomId, adminPin } = changes
-      if (changes.pages) pages.value = readPages(changes.pages)
+      if (changes.pages) pages.value = parsePages(changes.pages)
       panelConfig.value = {
         ...panelConfig.value,
         ...keepLocalSettings({
@@ -148,7 +149,7 @@ export const useThisPanelStore = defineStore('thisPanel', () => {
     setAudioVolume(volume.value / 100)
   })
   onPanelCommand('media:set_mute', (payload) => {
-    mute(Boolean(payload.muted))
+    setMuted(Boolean(payload.muted))
     applyVolume()
   })
 
@@ -159,9 +160,9 @@ export const useThisPanelStore = defineStore('thisPanel', () => {
     () => {
       panelStatus.value = 'OFFLINE'
       pages.value = []
-      lastSent.clear()
+      lastHubValues.clear()
       // Restore the normal volume, too, in case the device is no longer used as a panel.
-      mute(false)
+      setMuted(false)
       setAudioVolume(1)
     },
   )

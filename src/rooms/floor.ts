@@ -6,6 +6,6 @@ import type { Room } from '@/devices/model/types'
  */
 export function floorOf({ floorNumber }: Pick<Room, 'floorNumber'>): number | null {
   const floor: unknown = floorNumber
-  const isTold = typeof floor === 'number' || (typeof floor === 'string' && floor.trim() !== '')
-  return isTold && Number.isFinite(Number(floor)) ? Number(floor) : null
+  const isSet = typeof floor === 'number' || (typeof floor === 'string' && floor.trim() !== '')
+  return isSet && Number.isFinite(Number(floor)) ? Number(floor) : null
 }

@@ -2,7 +2,7 @@ import { expect, test } from 'vitest'
 import { ApiError } from '@/core/transport'
 import { normalizeArea, normalizeRoom } from '@/devices/model/normalizers'
 import { buildings, presetOf, type BuildingType } from './bulk/roomTemplates'
-import { validateImage, uploadFailure } from './editor/entityImages'
+import { validateImage, uploadErrorText } from './editor/entityImages'
 import { floorOf } from './floor'
 import { groupRoomsByArea } from './sections'
 
@@ -62,5 +62,5 @@ test.each([
   [new ApiError('Received HTML', 200), 'Invalid response from server'],
   [new TypeError('Failed to fetch'), 'Upload failed'],
 ])('an upload that failed with "%s" shows "%s"', (error, text) => {
-  expect(uploadFailure(error)).toBe(text)
+  expect(uploadErrorText(error)).toBe(text)
 })

@@ -6,7 +6,7 @@ export interface RoomSection {
   rooms: Room[]
 }
 
-const byOrder = (one: { sortOrder: number }, other: { sortOrder: number }) =>
+const compareSortOrder = (one: { sortOrder: number }, other: { sortOrder: number }) =>
   (one.sortOrder || 0) - (other.sortOrder || 0)
 
 /**
@@ -14,22 +14,22 @@ const byOrder = (one: { sortOrder: number }, other: { sortOrder: number }) =>
  * `unassigned`. Rooms of an inner area are listed under the outer area, after its own rooms.
  */
 export function groupRoomsByArea(rooms: readonly Room[], areas: readonly Area[]) {
-  const known = indexById(areas)
-  const byArea = groupRecords(rooms.toSorted(byOrder), ({ areaId }) =>
-    known.has(areaId ?? '') ? areaId : null,
+  const areasById = indexById(areas)
+  const roomsByArea = groupRecords(rooms.toSorted(compareSortOrder), ({ areaId }) =>
+    areasById.has(areaId ?? '') ? areaId : null,
   )
-  const ordered = areas.toSorted(byOrder)
-  const within = (area: Area): Area[] => [
+  const sortedAreas = areas.toSorted(compareSortOrder)
+  const withInnerAreas = (area: Area): Area[] => [
     area,
-    ...ordered.filter(({ parentAreaId }) => parentAreaId === area.id).flatMap(within),
+    ...sortedAreas.filter(({ parentAreaId }) => parentAreaId === area.id).flatMap(withInnerAreas),
   ]
   return {
-    unassigned: byArea.get(UNASSIGNED) ?? [],
-    sections: ordered
-      .filter(({ parentAreaId }) => !known.has(parentAreaId ?? ''))
+    unassigned: roomsByArea.get(UNASSIGNED) ?? [],
+    sections: sortedAreas
+      .filter(({ parentAreaId }) => !areasById.has(parentAreaId ?? ''))
       .map((area): RoomSection => ({
         area,
-        rooms: within(area).flatMap(({ id }) => byArea.get(id) ?? []),
+        rooms: withInnerAreas(area).flatMap(({ id }) => roomsByArea.get(id) ?? []),
       })),
   }
 }

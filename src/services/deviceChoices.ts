@@ -18,15 +18,15 @@ export function deviceChoices(
   members: readonly { deviceId: string }[],
   deviceControl?: string,
 ): DeviceChoice[] {
-  const taken = new Set(members.map(({ deviceId }) => deviceId))
-  const names = new Map(rooms.map(({ id, roomName }) => [id, roomName]))
+  const memberIds = new Set(members.map(({ deviceId }) => deviceId))
+  const roomNames = new Map(rooms.map(({ id, roomName }) => [id, roomName]))
   return devices
-    .filter((device) => !taken.has(device.id))
+    .filter((device) => !memberIds.has(device.id))
     .filter((device) => !deviceControl || device.deviceControl === deviceControl)
     .map(({ id, deviceName, roomId }) => ({
       id,
       name: deviceName,
-      room: names.get(roomId ?? '') ?? '',
+      room: roomNames.get(roomId ?? '') ?? '',
     }))
 }
 

@@ -29,9 +29,9 @@ export type MemberList<Z> = {
 export function zoneNormalizer<Z extends Identified>(defaults: Omit<Z, 'id'>) {
   const expected = { id: '', ...defaults } as Z
   return (sent: unknown): Z => {
-    const read = fillDefaults((isRecord(sent) ? sent : {}) as Z, expected)
+    const completeZone = fillDefaults((isRecord(sent) ? sent : {}) as Z, expected)
     const fields = (Object.keys(expected) as (keyof Z)[]).map((name) => {
-      const field = read[name]
+      const field = completeZone[name]
       return [name, Array.isArray(field) ? field.filter(isRecord) : field]
     })
     return Object.fromEntries(fields) as Z
@@ -96,32 +96,32 @@ export function serviceZones<Z extends Identified>(path: string, options: ZoneOp
   /** Adds a member to a zone. If the list already has one with the same id, it is replaced. */
   const saveMember = <T extends Identified>(
     method: 'POST' | 'PUT',
-    place: string,
+    memberPath: string,
     member: object,
     zoneId: string,
     list: MemberList<Z>,
-  ) => sendMember(apiSend<T>(method, place, member), zoneId, list, withMember)
+  ) => sendMember(apiSend<T>(method, memberPath, member), zoneId, list, withMember)
 
   /** Changes a member. Only the fields in the hub's response are overwritten. */
   const changeMember = <T extends Identified>(
     method: 'PUT' | 'PATCH',
-    place: string,
+    memberPath: string,
     changes: object,
     zoneId: string,
     list: MemberList<Z>,
     memberId: string,
   ) =>
-    sendMember(apiSend<T>(method, place, changes), zoneId, list, (members, sent) =>
+    sendMember(apiSend<T>(method, memberPath, changes), zoneId, list, (members, sent) =>
       members.map((member) => (member.id === memberId ? { ...member, ...sent } : member)),
     )
 
   async function deleteMember(
-    place: string,
+    memberPath: string,
     zoneId: string,
     list: MemberList<Z>,
     memberId: string,
   ): Promise<void> {
-    await sendMember(apiSend('DELETE', place), zoneId, list, (members) =>
+    await sendMember(apiSend('DELETE', memberPath), zoneId, list, (members) =>
       members.filter(({ id }) => id !== memberId),
     )
   }

@@ -6,7 +6,7 @@ export interface TimeWords {
   /** Formats dates that are older than a week. */
   day?: (date: Date) => string
 }
-const english: TimeWords = { now: 'Just now', minutes: 'm ago', hours: 'h ago', days: 'd ago' }
+const englishWords: TimeWords = { now: 'Just now', minutes: 'm ago', hours: 'h ago', days: 'd ago' }
 
 /**
  * Returns "Just now", "5m ago", "3h ago" or "2d ago". After a week it returns the date, in English
@@ -14,7 +14,7 @@ const english: TimeWords = { now: 'Just now', minutes: 'm ago', hours: 'h ago', 
  */
 export function formatRelativeTime(
   moment: string | number | Date,
-  words = english,
+  words = englishWords,
   withYear = false,
 ): string {
   const date = new Date(moment)

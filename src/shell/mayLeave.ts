@@ -9,28 +9,28 @@ interface SaveState {
 }
 
 /** How long to wait for a running save before the user is asked. */
-const SHORT_MS = 300
+const SAVE_WAIT_MS = 300
 
 /**
  * For the route guard of a page that can have unsaved changes. Resolves to true if the user may
  * leave: because everything is saved, or because they agreed to lose the changes.
  */
 export async function mayLeave({ isChanged, settled }: SaveState): Promise<boolean> {
-  const saved = settled()
+  const saveEnd = settled()
   const isSettled = await withTimeout(
-    SHORT_MS,
-    saved.then(() => true),
+    SAVE_WAIT_MS,
+    saveEnd.then(() => true),
   )
   if (!isChanged()) return true
   if (!isSettled) {
-    const goes = await confirmDialog({
+    const isConfirmed = await confirmDialog({
       title: 'Leave before your changes are saved?',
       message: "The hub hasn't confirmed your changes yet.",
       confirmLabel: 'Leave',
       danger: true,
-      cancelWhen: saved,
+      cancelWhen: saveEnd,
     })
-    return goes || !isChanged()
+    return isConfirmed || !isChanged()
   }
   return discardDialog()
 }

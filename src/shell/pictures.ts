@@ -6,16 +6,17 @@ import { getRuntimeConfig } from '@/core/runtimeConfig'
 export const agentAvatarUrl = `${import.meta.env.BASE_URL}Images/YavoHead.png`
 export const defaultHubPicture = `${import.meta.env.BASE_URL}Images/Yavo.png`
 
-const userPicture = (userId: string) => getRuntimeConfig().apiUrl + apiPath`/users/${userId}/image`
+const userPictureAddress = (userId: string) =>
+  getRuntimeConfig().apiUrl + apiPath`/users/${userId}/image`
 
 /** Returns the address of a user's picture. The hub responds with 404 if there is none. */
-export const userPictureUrl = (userId: string) => hubPictureUrl(userPicture(userId))
+export const userPictureUrl = (userId: string) => hubPictureUrl(userPictureAddress(userId))
 
 /**
  * The time at which each picture was replaced. It becomes part of the address, so that the browser
  * loads the new picture. A counter would start again with each page load and repeat addresses.
  */
-const renewals = shallowReactive(new Map<string, number>())
+const renewalTimes = shallowReactive(new Map<string, number>())
 
 /**
  * Makes every view of this picture load it again. Call it after a picture was replaced: the hub may
@@ -23,19 +24,19 @@ const renewals = shallowReactive(new Map<string, number>())
  */
 export function renewPicture(address: string | null | undefined) {
   const url = hubFileUrl(address)?.href
-  if (url) renewals.set(url, Date.now())
+  if (url) renewalTimes.set(url, Date.now())
 }
 
 /** Like `renewPicture`, for a user's picture that was replaced or deleted. */
-export const renewUserPicture = (userId: string) => renewPicture(userPicture(userId))
+export const renewUserPicture = (userId: string) => renewPicture(userPictureAddress(userId))
 
 /** Returns the address for an `<img>`, or null if `address` is empty or isn't safe to load. */
 export function hubPictureUrl(address: string | null | undefined): string | null {
   if (!address) return null
   if (/^data:image\//i.test(address)) return address
   const url = hubFileUrl(address)
-  const time = url && renewals.get(url.href)
-  if (time) url.searchParams.set('renewed', String(time))
+  const renewedAt = url && renewalTimes.get(url.href)
+  if (renewedAt) url.searchParams.set('renewed', String(renewedAt))
   return url?.href ?? null
 }
 

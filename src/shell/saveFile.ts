@@ -7,8 +7,8 @@ import { useToast } from './useToast'
  * The phone app gets a file in parts of this many bytes. A whole backup at once would use up the
  * phone's memory.
  */
-const CHUNK = 3 * 1024 ** 2
-const READING_MS = 10_000
+const CHUNK_BYTES = 3 * 1024 ** 2
+const TOAST_MS = 10_000
 
 /**
  * Saves a file to the browser's downloads. In the phone app, which has no downloads, it goes to the
@@ -18,11 +18,11 @@ export async function saveFile(content: Blob, name: string) {
   if (!isNativeApp()) return download(content, name)
   try {
     const path = await writeDocument(content, name)
-    useToast().success(translate('savedFile.place', { path }), READING_MS)
+    useToast().success(translate('savedFile.place', { path }), TOAST_MS)
   } catch (error) {
     console.error('[SaveFile] Failed to write the file:', error)
-    const failed = translate('views.settingsBackup.downloadFailed')
-    useToast().error(`${failed}: ${reasonOf(error)}`, READING_MS)
+    const failureText = translate('views.settingsBackup.downloadFailed')
+    useToast().error(`${failureText}: ${reasonOf(error)}`, TOAST_MS)
   }
 }
 
@@ -37,25 +37,32 @@ function download(content: Blob, name: string) {
 }
 
 async function writeDocument(content: Blob, name: string): Promise<string> {
-  const files = nativePlugin('Filesystem')
-  if (!files) throw new Error(translate('savedFile.unsupported'))
+  const filesystem = nativePlugin('Filesystem')
+  if (!filesystem) throw new Error(translate('savedFile.unsupported'))
   // The name of a camera or backup may contain characters that aren't allowed in file names.
   // Browsers replace the same ones.
   const path = name.replace(/^\.+|[\\/:*?"<>|\p{Cc}]/gu, '_')
   const file = { path, directory: 'DOCUMENTS' } as const
-  await files.writeFile({ ...file, data: await base64(content.slice(0, CHUNK)), recursive: true })
+  await filesystem.writeFile({
+    ...file,
+    data: await toBase64(content.slice(0, CHUNK_BYTES)),
+    recursive: true,
+  })
   try {
-    for (let at = CHUNK; at < content.size; at += CHUNK)
-      await files.appendFile({ ...file, data: await base64(content.slice(at, at + CHUNK)) })
+    for (let offset = CHUNK_BYTES; offset < content.size; offset += CHUNK_BYTES)
+      await filesystem.appendFile({
+        ...file,
+        data: await toBase64(content.slice(offset, offset + CHUNK_BYTES)),
+      })
   } catch (error) {
     // Delete the incomplete file, because it would look like a complete backup.
-    await files.deleteFile(file).catch(() => {})
+    await filesystem.deleteFile(file).catch(() => {})
     throw error
   }
   return `Documents/${path}`
 }
 
-async function base64(part: Blob): Promise<string> {
+async function toBase64(part: Blob): Promise<string> {
   const reader = new FileReader()
   await new Promise((resolve, reject) => {
     reader.onload = resolve

@@ -16,7 +16,7 @@ export const lightThemeColors: readonly ThemeColor[] = darkThemeColors.filter(
 )
 
 /** Returns the colour, or the default one if this mode doesn't offer it. */
-export function offeredColor(mode: ThemeMode, color: string | undefined): ThemeColor {
+export function colorForMode(mode: ThemeMode, color: string | undefined): ThemeColor {
   const colors = mode === 'dark' ? darkThemeColors : lightThemeColors
   return colors.find((offered) => offered === color) ?? 'default'
 }
@@ -32,44 +32,47 @@ export interface ThemeSwatch {
 
 type SwatchStyle = { background: string; borderColor: string }
 
-const look = (background: string, borderColor: string): SwatchStyle => ({ background, borderColor })
+const swatchStyle = (background: string, borderColor: string): SwatchStyle => ({
+  background,
+  borderColor,
+})
 
 export const themeColorSwatches: Record<ThemeColor, ThemeSwatch> = {
   default: {
     label: 'Default',
-    lightSwatch: look('#ffffff', '#d4d4d4'),
-    darkSwatch: look('#1e293b', '#475569'),
+    lightSwatch: swatchStyle('#ffffff', '#d4d4d4'),
+    darkSwatch: swatchStyle('#1e293b', '#475569'),
   },
   pink: {
     label: 'Pink',
-    lightSwatch: look('#fce7f3', '#f9a8d4'),
-    darkSwatch: look('#831843', '#db2777'),
+    lightSwatch: swatchStyle('#fce7f3', '#f9a8d4'),
+    darkSwatch: swatchStyle('#831843', '#db2777'),
   },
   blue: {
     label: 'Blue',
-    lightSwatch: look('#e0f2fe', '#7dd3fc'),
-    darkSwatch: look('#0c4a6e', '#0284c7'),
+    lightSwatch: swatchStyle('#e0f2fe', '#7dd3fc'),
+    darkSwatch: swatchStyle('#0c4a6e', '#0284c7'),
   },
   yellow: {
     label: 'Yellow',
-    lightSwatch: look('#fef3c7', '#fcd34d'),
-    darkSwatch: look('#78350f', '#d97706'),
+    lightSwatch: swatchStyle('#fef3c7', '#fcd34d'),
+    darkSwatch: swatchStyle('#78350f', '#d97706'),
   },
   green: {
     label: 'Green',
-    lightSwatch: look('#d1fae5', '#6ee7b7'),
-    darkSwatch: look('#064e3b', '#059669'),
+    lightSwatch: swatchStyle('#d1fae5', '#6ee7b7'),
+    darkSwatch: swatchStyle('#064e3b', '#059669'),
   },
   orange: {
     label: 'Orange',
-    lightSwatch: look('#ffedd5', '#fdba74'),
-    darkSwatch: look('#7c2d12', '#ea580c'),
+    lightSwatch: swatchStyle('#ffedd5', '#fdba74'),
+    darkSwatch: swatchStyle('#7c2d12', '#ea580c'),
   },
-  black: { label: 'Black', darkSwatch: look('#0a0a0a', '#525252') },
+  black: { label: 'Black', darkSwatch: swatchStyle('#0a0a0a', '#525252') },
   custom: {
     label: 'Custom',
-    lightSwatch: look('linear-gradient(135deg, #f9a8d4, #7dd3fc, #fcd34d)', '#d4d4d4'),
-    darkSwatch: look('linear-gradient(135deg, #9d174d, #075985, #92400e)', '#525252'),
+    lightSwatch: swatchStyle('linear-gradient(135deg, #f9a8d4, #7dd3fc, #fcd34d)', '#d4d4d4'),
+    darkSwatch: swatchStyle('linear-gradient(135deg, #9d174d, #075985, #92400e)', '#525252'),
   },
 }
 
@@ -90,14 +93,14 @@ export type GrayShade = (typeof grayShadeKeys)[number]
 /** Each shade as its red, green and blue values, such as "255 241 246". */
 export type GrayPalette = Record<GrayShade, string>
 
-const byShade = (shade: (index: number) => string) =>
+const createPalette = (shade: (index: number) => string) =>
   Object.fromEntries(grayShadeKeys.map((key, index) => [key, shade(index)])) as GrayPalette
 
 const lightness = [97, 93, 86, 76, 60, 46, 35, 25, 15, 9, 4]
 const saturation = [40, 35, 30, 28, 20, 16, 14, 16, 20, 30, 50]
 
 export function generateGrayPalette(hue: number): GrayPalette {
-  return byShade((index) => hslToRgb(hue, saturation[index]!, lightness[index]!).join(' '))
+  return createPalette((index) => hslToRgb(hue, saturation[index]!, lightness[index]!).join(' '))
 }
 
 /**

@@ -10,13 +10,13 @@ import { playFindBeep } from './findBeep'
 
 type Geolocation = (typeof import('@capacitor/geolocation'))['Geolocation']
 
-interface Place {
+interface Position {
   latitude: number
   longitude: number
   accuracy: number
 }
 
-const POST_EVERY = 60_000
+const POST_INTERVAL_MS = 60_000
 
 /**
  * Regularly sends this phone's position to the hub, and plays a sound when another user looks for
@@ -24,19 +24,19 @@ const POST_EVERY = 60_000
  */
 export function useLocationTracking() {
   const tracking = ref(false)
-  const lastPosition = ref<Place | null>(null)
+  const lastPosition = ref<Position | null>(null)
   const error = ref<string | null>(null)
 
-  const starts = latestWins()
+  const startAttempts = latestWins()
   let geolocation: Geolocation | null = null
   let watchId: string | null = null
-  let posting: ReturnType<typeof setInterval> | undefined
+  let postTimer: ReturnType<typeof setInterval> | undefined
   let stopListening: (() => void) | undefined
 
   async function startTracking() {
     const deviceId = readStored('yavo_device_fp')
     if (!isNativeApp() || !deviceId || tracking.value || !useAuthStore().isAuthenticated) return
-    const isWanted = starts()
+    const isLatest = startAttempts()
     try {
       geolocation = (await import('@capacitor/geolocation')).Geolocation
       const { location } = await geolocation.requestPermissions()
@@ -48,34 +48,34 @@ export function useLocationTracking() {
         { enableHighAccuracy: true, timeout: 30_000, maximumAge: 60_000 },
         (position, problem) => {
           if (problem) error.value = (problem as Error).message || 'Location error'
-          else if (position) lastPosition.value = placeOf(position)
+          else if (position) lastPosition.value = positionOf(position)
         },
       )
-      if (!isWanted()) return void geolocation.clearWatch({ id })
+      if (!isLatest()) return void geolocation.clearWatch({ id })
       watchId = id
       tracking.value = true
-      let posted = Date.now()
-      posting = setInterval(() => {
+      let lastPostAt = Date.now()
+      postTimer = setInterval(() => {
         // If the phone was asleep, the last position may be wrong by now.
-        if (hasSlept(posted)) lastPosition.value = null
-        posted = Date.now()
-        void (lastPosition.value ? postPosition(deviceId) : postAnew(deviceId))
-      }, POST_EVERY)
+        if (hasSlept(lastPostAt)) lastPosition.value = null
+        lastPostAt = Date.now()
+        void (lastPosition.value ? postPosition(deviceId) : postFreshPosition(deviceId))
+      }, POST_INTERVAL_MS)
       stopListening = onHubEvent<{ deviceId?: string }>('device:find-request', (request) => {
         if (request?.deviceId === deviceId) void answerFindRequest(deviceId)
       })
       await readPosition()
-      if (isWanted()) void postPosition(deviceId)
+      if (isLatest()) void postPosition(deviceId)
     } catch (problem) {
-      if (!isWanted()) return
+      if (!isLatest()) return
       error.value = (problem as Error)?.message || 'Failed to start location tracking'
       console.error('[LocationTracking] Error:', problem)
     }
   }
 
   async function stopTracking() {
-    starts.drop()
-    clearInterval(posting)
+    startAttempts.drop()
+    clearInterval(postTimer)
     stopListening?.()
     tracking.value = false
     lastPosition.value = null
@@ -86,7 +86,7 @@ export function useLocationTracking() {
 
   async function readPosition() {
     const position = await geolocation?.getCurrentPosition({ enableHighAccuracy: true })
-    if (position && tracking.value) lastPosition.value = placeOf(position)
+    if (position && tracking.value) lastPosition.value = positionOf(position)
   }
 
   async function postPosition(deviceId: string) {
@@ -98,7 +98,7 @@ export function useLocationTracking() {
     }
   }
 
-  async function postAnew(deviceId: string) {
+  async function postFreshPosition(deviceId: string) {
     try {
       await readPosition()
     } catch (problem) {
@@ -124,7 +124,7 @@ export function useLocationTracking() {
   return { tracking, lastPosition, error, startTracking, stopTracking }
 }
 
-const placeOf = ({ coords }: { coords: Place }): Place => ({
+const positionOf = ({ coords }: { coords: Position }): Position => ({
   latitude: coords.latitude,
   longitude: coords.longitude,
   accuracy: coords.accuracy,

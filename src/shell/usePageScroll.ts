@@ -2,7 +2,7 @@ import { useEventListener } from '@vueuse/core'
 import { nextTick, onScopeDispose, ref, type Ref } from 'vue'
 import { useRouter } from 'vue-router'
 
-const REMEMBERED = 50
+const MAX_REMEMBERED = 50
 /**
  * How long to try to restore a scroll position. After that, the user may be reading, and the page
  * mustn't move.
@@ -16,9 +16,9 @@ const RESTORE_MS = 30_000
 export function usePageScroll(page: Ref<HTMLElement | null>) {
   const router = useRouter()
   const dashboardMenuVisible = ref(true)
-  const places = new Map<string, number>()
-  let previous = 0
-  let moves = 0
+  const scrollPositions = new Map<string, number>()
+  let previousTop = 0
+  let restoreCount = 0
   let wentThroughHistory = false
 
   useEventListener(
@@ -26,20 +26,20 @@ export function usePageScroll(page: Ref<HTMLElement | null>) {
     'scroll',
     () => {
       const top = page.value?.scrollTop ?? 0
-      if (top > previous && top > 100) dashboardMenuVisible.value = false
-      else if (top < previous) dashboardMenuVisible.value = true
-      previous = top
+      if (top > previousTop && top > 100) dashboardMenuVisible.value = false
+      else if (top < previousTop) dashboardMenuVisible.value = true
+      previousTop = top
     },
     { passive: true },
   )
 
   /** Stops restoring the scroll position, because the user has scrolled or pressed something. */
-  const stay = () => void moves++
-  useEventListener(['pointerdown', 'keydown'], stay, { capture: true, passive: true })
+  const stopRestoring = () => void restoreCount++
+  useEventListener(['pointerdown', 'keydown'], stopRestoring, { capture: true, passive: true })
   useEventListener(
     'wheel',
     // Ignore horizontal scrolling: it is the end of the swipe by which the user went back.
-    ({ deltaX, deltaY }) => Math.abs(deltaY) > Math.abs(deltaX) && stay(),
+    ({ deltaX, deltaY }) => Math.abs(deltaY) > Math.abs(deltaX) && stopRestoring(),
     { capture: true, passive: true },
   )
 
@@ -48,40 +48,41 @@ export function usePageScroll(page: Ref<HTMLElement | null>) {
       wentThroughHistory = true
     }),
   )
-  onScopeDispose(router.beforeEach((_to, from) => remember(from.fullPath)))
+  onScopeDispose(router.beforeEach((_to, from) => rememberPosition(from.fullPath)))
 
   /** Pages with a sidebar of their own scroll in an inner element. */
   const scroller = () => page.value?.querySelector('[data-page-scroll]') ?? page.value
 
-  function remember(path: string) {
-    places.delete(path)
-    places.set(path, scroller()?.scrollTop ?? 0)
-    const oldest = places.keys().next().value
-    if (places.size > REMEMBERED && oldest !== undefined) places.delete(oldest)
+  function rememberPosition(path: string) {
+    scrollPositions.delete(path)
+    scrollPositions.set(path, scroller()?.scrollTop ?? 0)
+    const oldest = scrollPositions.keys().next().value
+    if (scrollPositions.size > MAX_REMEMBERED && oldest !== undefined)
+      scrollPositions.delete(oldest)
   }
 
-  const stopFollowing = router.afterEach((to, from, failure) => {
-    const back = wentThroughHistory
+  const removeHook = router.afterEach((to, from, failure) => {
+    const isHistoryNavigation = wentThroughHistory
     wentThroughHistory = false
     if (failure || to.path === from.path) return
     dashboardMenuVisible.value = true
-    void nextTick(() => scrollTo(back ? (places.get(to.fullPath) ?? 0) : 0))
+    void nextTick(() => scrollTo(isHistoryNavigation ? (scrollPositions.get(to.fullPath) ?? 0) : 0))
   })
-  onScopeDispose(stopFollowing)
+  onScopeDispose(removeHook)
 
   function scrollTo(top: number) {
-    const mine = ++moves
+    const restoreId = ++restoreCount
     const deadline = Date.now() + RESTORE_MS
     // While the page is still loading its content, it may be too short for the position, so try
     // again in each frame.
-    const move = () => {
-      const place = scroller()
-      if (!place || mine !== moves) return
-      place.scrollTop = top
-      previous = place.scrollTop
-      if (previous < top - 1 && Date.now() < deadline) requestAnimationFrame(move)
+    const restore = () => {
+      const scrollElement = scroller()
+      if (!scrollElement || restoreId !== restoreCount) return
+      scrollElement.scrollTop = top
+      previousTop = scrollElement.scrollTop
+      if (previousTop < top - 1 && Date.now() < deadline) requestAnimationFrame(restore)
     }
-    move()
+    restore()
   }
 
   return { dashboardMenuVisible }

@@ -7,21 +7,21 @@ import { hubOnline } from '@/core/hubEvents'
  * show something else. Bind `onError` to the `<img>`.
  */
 export function usePicture(address: () => string | null | undefined) {
-  const failed = ref<string | null>()
+  const failedAddress = ref<string | null>()
   const scope = getCurrentScope()
 
   function onError() {
-    failed.value = address()
+    failedAddress.value = address()
     if (hubOnline.value) return
     // If the hub was offline, try again when it is back. If it was online, it doesn't have the
     // picture.
-    scope?.run(() => whenever(hubOnline, () => (failed.value = undefined), { once: true }))
+    scope?.run(() => whenever(hubOnline, () => (failedAddress.value = undefined), { once: true }))
   }
 
   return {
     picture: computed(() => {
-      const wanted = address() ?? null
-      return wanted === failed.value ? null : wanted
+      const currentAddress = address() ?? null
+      return currentAddress === failedAddress.value ? null : currentAddress
     }),
     onError,
   }

@@ -81,9 +81,9 @@ test("switching the mode resets a colour that the new mode doesn't offer", () =>
 
 test("a device can follow the system's light or dark mode again", () => {
   const theme = startWith({ themeMode: 'light', theme: 'pink', themeCustomHue: '90' }, true)
-  expect(theme.choice()).toBe('light')
-  theme.choose('system')
-  expect(theme.choice()).toBe('system')
+  expect(theme.chosenMode()).toBe('light')
+  theme.chooseMode('system')
+  expect(theme.chosenMode()).toBe('system')
   expect(theme.isDark).toBe(true)
   expect({ ...localStorage }).toEqual({ themeCustomHue: '90' })
 })

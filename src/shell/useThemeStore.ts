@@ -5,7 +5,7 @@ import {
   darkThemeColors,
   generateGrayPalette,
   grayShadeKeys,
-  offeredColor,
+  colorForMode,
   type ThemeColor,
   type ThemeMode,
 } from './themePalettes'
@@ -25,21 +25,21 @@ export const useThemeStore = defineStore('theme', () => {
     mode.value = stored.mode
     color.value = stored.color ?? color.value
     customHue.value = stored.customHue ?? customHue.value
-    color.value = offeredColor(mode.value, color.value)
-    apply()
+    color.value = colorForMode(mode.value, color.value)
+    applyTheme()
   }
 
   function setMode(next: ThemeMode) {
     mode.value = next
-    color.value = offeredColor(next, color.value)
-    store()
-    apply()
+    color.value = colorForMode(next, color.value)
+    saveTheme()
+    applyTheme()
   }
 
   /** Returns `system` if no mode was chosen on this device. */
-  const choice = (): ThemeMode | 'system' => (chosenTheme() ? mode.value : 'system')
+  const chosenMode = (): ThemeMode | 'system' => (chosenTheme() ? mode.value : 'system')
 
-  function choose(next: ThemeMode | 'system') {
+  function chooseMode(next: ThemeMode | 'system') {
     if (next !== 'system') return setMode(next)
     for (const key of ['themeMode', 'colorStyle', 'theme']) writeStored(key, null)
     initTheme()
@@ -47,32 +47,32 @@ export const useThemeStore = defineStore('theme', () => {
 
   function setColor(next: ThemeColor) {
     color.value = next
-    store()
-    apply()
+    saveTheme()
+    applyTheme()
   }
 
   function setCustomHue(hue: number) {
     customHue.value = hue
-    store()
-    if (color.value === 'custom') apply()
+    saveTheme()
+    if (color.value === 'custom') applyTheme()
   }
 
   const toggleTheme = () => setMode(isDark.value ? 'light' : 'dark')
 
-  function store() {
+  function saveTheme() {
     writeStored('themeMode', mode.value)
     writeStored('themeColor', color.value)
     writeStored('themeCustomHue', String(customHue.value))
   }
 
-  function apply() {
+  function applyTheme() {
     const { classList, style } = document.documentElement
     classList.toggle('dark', isDark.value)
     classList.remove(...[...classList].filter((name) => name.startsWith('theme-')))
     if (color.value !== 'default') classList.add(`theme-${color.value}`)
-    const custom = color.value === 'custom' ? generateGrayPalette(customHue.value) : null
+    const customPalette = color.value === 'custom' ? generateGrayPalette(customHue.value) : null
     for (const shade of grayShadeKeys) {
-      if (custom) style.setProperty(`--gray-${shade}`, custom[shade])
+      if (customPalette) style.setProperty(`--gray-${shade}`, customPalette[shade])
       else style.removeProperty(`--gray-${shade}`)
     }
   }
@@ -84,8 +84,8 @@ export const useThemeStore = defineStore('theme', () => {
     isDark,
     initTheme,
     setMode,
-    choice,
-    choose,
+    chosenMode,
+    chooseMode,
     setColor,
     setCustomHue,
     toggleTheme,
@@ -112,8 +112,8 @@ const olderStyles: Record<string, StoredTheme> = {
 function chosenTheme(): StoredTheme | null {
   const mode = readStored('themeMode')
   if (mode === 'light' || mode === 'dark') return { mode }
-  const older = readStored('colorStyle') || readStored('theme') || ''
-  return Object.hasOwn(olderStyles, older) ? { ...olderStyles[older]! } : null
+  const olderStyle = readStored('colorStyle') || readStored('theme') || ''
+  return Object.hasOwn(olderStyles, olderStyle) ? { ...olderStyles[olderStyle]! } : null
 }
 
 function storedTheme(): StoredTheme {

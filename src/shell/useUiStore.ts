@@ -61,7 +61,7 @@ export const useUiStore = defineStore('ui', () => {
     else openStatusDrawer()
   }
 
-  const stored = (flag: Ref<boolean>, key: string) => () => {
+  const storedToggle = (flag: Ref<boolean>, key: string) => () => {
     flag.value = !flag.value
     writeStored(key, String(flag.value))
   }
@@ -81,12 +81,12 @@ export const useUiStore = defineStore('ui', () => {
     closeMobileSidebar,
     openUserDrawer,
     closeUserDrawer,
-    toggleUserDrawerPin: stored(userDrawerPinned, 'userDrawerPinned'),
+    toggleUserDrawerPin: storedToggle(userDrawerPinned, 'userDrawerPinned'),
     openChatWithPerson,
-    toggleShowAgentFab: stored(showAgentFab, 'showAgentFab'),
+    toggleShowAgentFab: storedToggle(showAgentFab, 'showAgentFab'),
     openStatusDrawer,
     closeStatusDrawer,
     toggleStatusDrawer,
-    toggleStatusDrawerPin: stored(statusDrawerPinned, 'statusDrawerPinned'),
+    toggleStatusDrawerPin: storedToggle(statusDrawerPinned, 'statusDrawerPinned'),
   }
 })

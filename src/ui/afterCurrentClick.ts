@@ -1,10 +1,10 @@
-let isDown = false
+let isMouseDown = false
 // Remembers whether the mouse button is down. `:active` can't tell, because Firefox fires `change`
 // before it sets `:active`. Pointer events can't either: on a touch screen, the field loses the
 // focus only after `pointerup`, and the click comes later still. A key press also resets this,
 // because a `mouseup` can get lost.
 for (const type of ['mousedown', 'mouseup', 'keydown'])
-  globalThis.addEventListener?.(type, () => (isDown = type === 'mousedown'), {
+  globalThis.addEventListener?.(type, () => (isMouseDown = type === 'mousedown'), {
     capture: true,
     passive: true,
   })
@@ -14,6 +14,6 @@ for (const type of ['mousedown', 'mouseup', 'keydown'])
  * move the page's content: a button that moves away during a click doesn't get it.
  */
 export function afterCurrentClick(run: () => void) {
-  if (!isDown) run()
+  if (!isMouseDown) run()
   else window.addEventListener('mouseup', () => setTimeout(run), { once: true })
 }

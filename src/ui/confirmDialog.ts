@@ -26,16 +26,16 @@ interface Question extends ConfirmOptions {
 export const question = shallowRef<Question>()
 
 /** Milliseconds between two questions, so that a double tap on one doesn't answer the next. */
-const pause = 300
-let turn = Promise.resolve()
+const pauseMs = 300
+let previousQuestion = Promise.resolve()
 
 /**
  * Asks the user a question. Resolves to true if they confirm, and to false if they cancel or close
  * it. If another question is open, this one waits.
  */
 export function confirmDialog(options: ConfirmOptions): Promise<boolean> {
-  const answer = turn.then(() => ask(options))
-  turn = answer.then(() => new Promise((resolve) => setTimeout(resolve, pause)))
+  const answer = previousQuestion.then(() => openQuestion(options))
+  previousQuestion = answer.then(() => new Promise((resolve) => setTimeout(resolve, pauseMs)))
   return answer
 }
 
@@ -55,16 +55,16 @@ export async function noticeDialog(title: string, message?: string): Promise<voi
   await confirmDialog({ title, message, notice: true })
 }
 
-function ask(options: ConfirmOptions) {
+function openQuestion(options: ConfirmOptions) {
   return new Promise<boolean>((resolve) => {
-    const asked: Question = {
+    const newQuestion: Question = {
       ...options,
       answer(yes) {
-        if (question.value === asked) question.value = undefined
+        if (question.value === newQuestion) question.value = undefined
         resolve(yes)
       },
     }
-    question.value = asked
-    void options.cancelWhen?.then(() => asked.answer(false))
+    question.value = newQuestion
+    void options.cancelWhen?.then(() => newQuestion.answer(false))
   })
 }

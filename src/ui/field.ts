@@ -18,15 +18,15 @@ export function pickFieldProps(props: FieldProps): FieldProps {
 /** Returns the ids and attributes that connect a control with its label, hint and error. */
 export function useField(props: FieldProps) {
   const attrs = useAttrs()
-  const ownId = useId()
-  const id = typeof attrs.id === 'string' ? attrs.id : ownId
+  const generatedId = useId()
+  const id = typeof attrs.id === 'string' ? attrs.id : generatedId
   const labelId = `${id}-label`
   const noteId = `${id}-note`
   const note = computed(() => props.error || props.hint)
 
   /** `class` and `style` apply to the whole field, every other attribute to the control. */
   function controlAttrs() {
-    const described = [attrs['aria-describedby'], note.value && noteId].filter(Boolean).join(' ')
+    const describedBy = [attrs['aria-describedby'], note.value && noteId].filter(Boolean).join(' ')
     return {
       ...attrs,
       class: undefined,
@@ -34,7 +34,7 @@ export function useField(props: FieldProps) {
       id,
       disabled: props.disabled,
       'aria-invalid': props.error || attrs['aria-invalid'] ? true : undefined,
-      'aria-describedby': described || undefined,
+      'aria-describedby': describedBy || undefined,
     }
   }
 

@@ -1,4 +1,4 @@
-import { noteOpener } from './keepFocus'
+import { rememberOpener } from './keepFocus'
 
 const textFields =
   'textarea:not(:disabled, [readonly]), input:not(:disabled, [readonly], [type="hidden"], [type="checkbox"], [type="radio"], [type="range"], [type="file"])'
@@ -11,10 +11,10 @@ const textFields =
 export function focusOnOpen(event: Event) {
   event.preventDefault()
   const panel = event.target as HTMLElement
-  noteOpener(panel)
-  const wanted = panel.querySelector<HTMLElement>('[autofocus]:not(:disabled)')
+  rememberOpener(panel)
+  const autofocusElement = panel.querySelector<HTMLElement>('[autofocus]:not(:disabled)')
   const field = hasKeyboard() ? panel.querySelector<HTMLElement>(textFields) : null
-  ;(wanted ?? field ?? panel).focus({ preventScroll: true })
+  ;(autofocusElement ?? field ?? panel).focus({ preventScroll: true })
 }
 
 function hasKeyboard() {

@@ -5,35 +5,35 @@ import ownUrl, { names } from 'virtual:program-icons'
 const family = 'Material Symbols Rounded'
 const retryDelay = 5_000
 
-const ownNames = new Set(names.split(' '))
+const bundledNames = new Set(names.split(' '))
 
 /**
  * The font that is loaded now. The first one has only the icons that the code names. The full one
  * replaces it when a record of the home names another icon.
  */
 const font = shallowRef<FontFace | null>(null)
-const asked = new Set<string>()
+const requestedUrls = new Set<string>()
 
 let canvas: CanvasRenderingContext2D | null = null
-const measured = new Map<string, boolean>()
+const measuredNames = new Map<string, boolean>()
 
-export const loadIconFont = () => load(ownUrl)
+export const loadIconFont = () => loadFont(ownUrl)
 
 /**
  * Loads the font by script, not by a style sheet: a browser never retries a failed `@font-face`. A
  * wall panel that started during a network fault would have no icons until somebody reloads the
  * page.
  */
-async function load(url: string) {
-  if (asked.has(url) || typeof FontFace === 'undefined') return
-  asked.add(url)
+async function loadFont(url: string) {
+  if (requestedUrls.has(url) || typeof FontFace === 'undefined') return
+  requestedUrls.add(url)
   for (;;) {
     try {
-      const loaded = await new FontFace(family, `url("${url}")`).load()
-      document.fonts.add(loaded)
+      const loadedFont = await new FontFace(family, `url("${url}")`).load()
+      document.fonts.add(loadedFont)
       if (font.value) document.fonts.delete(font.value)
-      measured.clear()
-      font.value = loaded
+      measuredNames.clear()
+      font.value = loadedFont
       document.documentElement.dataset.icons = 'ready'
       return
     } catch {
@@ -53,16 +53,16 @@ export const iconOrFallback = (name: string | null | undefined, fallback: string
  */
 export function hasIcon(name: string) {
   if (!/^\w{2,}$/.test(name)) return false
-  if (ownNames.has(name)) return true
+  if (bundledNames.has(name)) return true
   if (!font.value) return true
-  let known = measured.get(name)
-  if (known === undefined) {
+  let isIcon = measuredNames.get(name)
+  if (isIcon === undefined) {
     canvas ??= document.createElement('canvas').getContext('2d')
     if (!canvas) return true
     canvas.font = `100px "${family}"`
-    known = Math.abs(canvas.measureText(name).width - 100) < 1
-    measured.set(name, known)
-    if (!known) void load(allUrl)
+    isIcon = Math.abs(canvas.measureText(name).width - 100) < 1
+    measuredNames.set(name, isIcon)
+    if (!isIcon) void loadFont(allUrl)
   }
-  return known
+  return isIcon
 }

@@ -8,37 +8,39 @@ const LATE_CLICK_MS = 50
 
 const REACH_PX = 32
 
-let tap = { x: 0, y: 0, at: -Infinity, madeAt: -Infinity, byMouse: true }
+let tap = { x: 0, y: 0, at: -Infinity, eventTime: -Infinity, byMouse: true }
 /** True if the last tap has closed something. A second tap in the same place is then ignored. */
-let isTaken = false
+let hasTapClosedSomething = false
 /**
  * True during such a second tap. The time comes from the event's timestamp, because a slow device
  * may deliver the tap long after the guard element is gone.
  */
-let isLate = false
+let isSecondTap = false
 /**
  * True while the mouse button or finger is down. Many overlays close on `mousedown`, and the guard
  * element then has to wait for the release.
  */
 let isPressed = false
-let hasClosed = false
+let needsGuard = false
 
-function press({ clientX: x, clientY: y, timeStamp }: PointerEvent) {
-  isLate =
-    isTaken && timeStamp - tap.madeAt < DOUBLE_TAP_MS && Math.hypot(x - tap.x, y - tap.y) < REACH_PX
-  if (isLate) return
+function onPointerDown({ clientX: x, clientY: y, timeStamp }: PointerEvent) {
+  isSecondTap =
+    hasTapClosedSomething &&
+    timeStamp - tap.eventTime < DOUBLE_TAP_MS &&
+    Math.hypot(x - tap.x, y - tap.y) < REACH_PX
+  if (isSecondTap) return
   isPressed = true
-  isTaken = hasClosed = false
+  hasTapClosedSomething = needsGuard = false
 }
 
-function lift({ clientX: x, clientY: y, pointerType, timeStamp }: PointerEvent) {
-  if (isLate) return
+function onPointerUp({ clientX: x, clientY: y, pointerType, timeStamp }: PointerEvent) {
+  if (isSecondTap) return
   isPressed = false
-  tap = { x, y, at: performance.now(), madeAt: timeStamp, byMouse: pointerType === 'mouse' }
+  tap = { x, y, at: performance.now(), eventTime: timeStamp, byMouse: pointerType === 'mouse' }
   // With a mouse the guard can be created now, because the click still reaches the element below
-  // the guard. After a finger's tap the guard would catch the click, so `liftAgain` creates it
+  // the guard. After a finger's tap the guard would catch the click, so `onMouseUp` creates it
   // later.
-  if (hasClosed && tap.byMouse) ignoreSecondTap()
+  if (needsGuard && tap.byMouse) ignoreSecondTap()
 }
 
 /**
@@ -46,32 +48,32 @@ function lift({ clientX: x, clientY: y, pointerType, timeStamp }: PointerEvent) 
  * `mousedown` closes a list, the guard element has to wait for the `mouseup`. Otherwise it would
  * catch the click.
  */
-function pressAfterLift() {
+function onMouseDown() {
   isPressed = true
 }
 
-function liftAgain() {
-  if (isLate) return
+function onMouseUp() {
+  if (isSecondTap) return
   isPressed = false
-  if (hasClosed) ignoreSecondTap()
+  if (needsGuard) ignoreSecondTap()
 }
 
-function dropLate(event: MouseEvent) {
+function blockSecondTap(event: MouseEvent) {
   // A click by keyboard has a `detail` of 0 and isn't a second tap.
-  if (!isLate || (event.type === 'click' && event.detail === 0)) return
+  if (!isSecondTap || (event.type === 'click' && event.detail === 0)) return
   event.preventDefault()
   event.stopImmediatePropagation()
 }
 
 const options = { capture: true, passive: true }
-globalThis.addEventListener?.('pointerdown', press, options)
-globalThis.addEventListener?.('pointerup', lift, options)
+globalThis.addEventListener?.('pointerdown', onPointerDown, options)
+globalThis.addEventListener?.('pointerup', onPointerUp, options)
 for (const type of ['pointerdown', 'mousedown', 'click'] as const)
-  globalThis.addEventListener?.(type, dropLate, { capture: true })
-globalThis.addEventListener?.('mousedown', pressAfterLift, options)
-globalThis.addEventListener?.('mouseup', liftAgain, options)
+  globalThis.addEventListener?.(type, blockSecondTap, { capture: true })
+globalThis.addEventListener?.('mousedown', onMouseDown, options)
+globalThis.addEventListener?.('mouseup', onMouseUp, options)
 // If a key closes something, the next tap isn't a second tap.
-globalThis.addEventListener?.('keydown', () => (tap.at = tap.madeAt = -Infinity), options)
+globalThis.addEventListener?.('keydown', () => (tap.at = tap.eventTime = -Infinity), options)
 
 /**
  * Ignores a second tap in the same place for 400 ms. Call it after a tap has closed something or
@@ -79,9 +81,9 @@ globalThis.addEventListener?.('keydown', () => (tap.at = tap.madeAt = -Infinity)
  * at once.
  */
 export function ignoreSecondTap(): void {
-  hasClosed = isPressed
+  needsGuard = isPressed
   if (isPressed) return
-  isTaken = true
+  hasTapClosedSomething = true
   const left = tap.at + DOUBLE_TAP_MS - performance.now()
   if (left <= 0) return
   const guard = document.createElement('div')

@@ -1,7 +1,7 @@
 /** Elements that count as a list of rows. */
-export const lists = 'ul, ol, tbody, [data-rows]'
+export const listSelector = 'ul, ol, tbody, [data-rows]'
 
-interface Step {
+interface Ancestor {
   element: Element
   /**
    * Only set if the element is a row of a list: the rows after it, then the rows before it, nearest
@@ -9,23 +9,23 @@ interface Step {
    */
   otherRows?: Element[]
 }
-interface Place {
+interface FocusPlace {
   button: HTMLElement
   /** The button and the elements around it, up to its dialog or the whole page. */
-  steps: Step[]
+  ancestors: Ancestor[]
   /** If the button is in a dialog: where that dialog was opened from. */
-  before?: Place
+  dialogOpener?: FocusPlace
   page: string
 }
 
-const panels = '[role="dialog"], [role="alertdialog"]'
-const things = `article, section, li, tr, main, ${panels}`
-const stops = 'a[href], button, input, select, textarea, [tabindex="0"]'
+const dialogSelector = '[role="dialog"], [role="alertdialog"]'
+const blockSelector = `article, section, li, tr, main, ${dialogSelector}`
+const focusableSelector = 'a[href], button, input, select, textarea, [tabindex="0"]'
 
-const openedFrom = new WeakMap<Element, Place>()
+const openedFrom = new WeakMap<Element, FocusPlace>()
 
 /** Remembers the button that opened a dialog. Call it while that button still has the focus. */
-export function noteOpener(panel: Element) {
+export function rememberOpener(panel: Element) {
   const opener = document.activeElement
   if (opener && opener !== document.body) openedFrom.set(panel, placeOf(opener as HTMLElement))
 }
@@ -39,17 +39,17 @@ export function returnFocus(event: Event) {
   const panel = event.target as Element
   const place = openedFrom.get(panel)
   const active = document.activeElement
-  const wentOn = active && active !== document.body && !panel.contains(active)
+  const hasNewFocus = active && active !== document.body && !panel.contains(active)
   if (!place) return
-  if (wentOn) {
+  if (hasNewFocus) {
     // Another dialog has replaced this one. When that closes, the focus returns to where this one
     // was opened from.
-    const next = active.closest(panels)
+    const next = active.closest(dialogSelector)
     if (next && !openedFrom.has(next)) openedFrom.set(next, place)
     return
   }
   event.preventDefault()
-  handOn(place)
+  passFocusOn(place)
 }
 
 /**
@@ -57,45 +57,51 @@ export function returnFocus(event: Event) {
  * has the focus by then.
  */
 export function keepFocus(button: Element) {
-  watchOver(placeOf(button as HTMLElement))
+  watchRemoval(placeOf(button as HTMLElement))
 }
 
-function placeOf(button: HTMLElement): Place {
-  const panel = button.closest(panels)
-  const steps: Step[] = []
+function placeOf(button: HTMLElement): FocusPlace {
+  const panel = button.closest(dialogSelector)
+  const ancestors: Ancestor[] = []
   for (let element: Element | null = button; element; element = element.parentElement) {
-    const rows = element.parentElement?.matches(lists) && [...element.parentElement.children]
+    const rows = element.parentElement?.matches(listSelector) && [...element.parentElement.children]
     if (rows) {
       const at = rows.indexOf(element)
-      steps.push({ element, otherRows: [...rows.slice(at + 1), ...rows.slice(0, at).reverse()] })
-    } else steps.push({ element })
+      ancestors.push({
+        element,
+        otherRows: [...rows.slice(at + 1), ...rows.slice(0, at).reverse()],
+      })
+    } else ancestors.push({ element })
     if (element === panel) break
   }
-  const before = panel ? openedFrom.get(panel) : undefined
-  return { button, steps, before, page: location.pathname }
+  const dialogOpener = panel ? openedFrom.get(panel) : undefined
+  return { button, ancestors, dialogOpener, page: location.pathname }
 }
 
-function handOn(place: Place) {
-  for (let from: Place | undefined = place; from; from = from.before) {
-    const heir = isUsable(from.button) ? from.button : heirOf(from)
-    if (!heir) continue
-    focusOn(heir)
+function passFocusOn(place: FocusPlace) {
+  for (let from: FocusPlace | undefined = place; from; from = from.dialogOpener) {
+    const successor = isUsable(from.button) ? from.button : findSuccessor(from)
+    if (!successor) continue
+    focusOn(successor)
     // The button may still be removed, when the hub confirms that the row was deleted.
-    if (from.button.isConnected) watchOver(from)
+    if (from.button.isConnected) watchRemoval(from)
     return
   }
 }
 
 const isUsable = (button: Element) => button.isConnected && !button.matches(':disabled')
 
-function heirOf({ steps, page }: Place): Element | null | undefined {
+function findSuccessor({ ancestors, page }: FocusPlace): Element | null | undefined {
   if (page !== location.pathname) return
   let lostRow = false
-  for (const { element, otherRows } of steps) {
-    if (element.isConnected) return lostRow ? wayToAdd(element) : element.closest(things)
+  for (const { element, otherRows } of ancestors) {
+    if (element.isConnected)
+      return lostRow ? findAddButton(element) : element.closest(blockSelector)
     if (!otherRows) continue
     lostRow = true
-    const row = otherRows.find((other) => other.isConnected && other.querySelector(stops))
+    const row = otherRows.find(
+      (other) => other.isConnected && other.querySelector(focusableSelector),
+    )
     if (row) return row
   }
 }
@@ -104,17 +110,17 @@ function heirOf({ steps, page }: Place): Element | null | undefined {
  * Returns the nearest button with the icon `add`, which creates a new row. Some pages have it in a
  * menu: then returns the menu's button.
  */
-function wayToAdd(emptied: Element) {
+function findAddButton(emptiedList: Element) {
   for (const icon of ['add', 'more_vert']) {
-    for (let place: Element | null = emptied; place; place = place.parentElement) {
-      const way = place.querySelector(`button:not(:disabled) [data-icon="${icon}"]`)
-      if (way) return way.closest('button')
+    for (let place: Element | null = emptiedList; place; place = place.parentElement) {
+      const addIcon = place.querySelector(`button:not(:disabled) [data-icon="${icon}"]`)
+      if (addIcon) return addIcon.closest('button')
     }
   }
 }
 
-function focusOn(heir: Element) {
-  const element = heir as HTMLElement
+function focusOn(successor: Element) {
+  const element = successor as HTMLElement
   if (element.tabIndex < 0 && !element.hasAttribute('tabindex')) {
     element.tabIndex = -1
     element.addEventListener('blur', () => element.removeAttribute('tabindex'), { once: true })
@@ -122,22 +128,23 @@ function focusOn(heir: Element) {
   element.focus({ preventScroll: true })
 }
 
-let stopWatch = () => {}
+let stopWatching = () => {}
 
-function watchOver(place: Place) {
-  stopWatch()
-  const changes = new MutationObserver(() => {
+function watchRemoval(place: FocusPlace) {
+  stopWatching()
+  const observer = new MutationObserver(() => {
     if (place.button.isConnected) return
-    stopWatch()
+    stopWatching()
     // When a focused element is removed, the focus falls back to the page or to the dialog around
     // it.
     const active = document.activeElement ?? document.body
-    const isLost = active === document.body || place.steps.some(({ element }) => element === active)
-    if (isLost) handOn(place)
+    const isFocusLost =
+      active === document.body || place.ancestors.some(({ element }) => element === active)
+    if (isFocusLost) passFocusOn(place)
   })
-  for (const { element } of place.steps) changes.observe(element, { childList: true })
-  stopWatch = () => {
-    changes.disconnect()
-    stopWatch = () => {}
+  for (const { element } of place.ancestors) observer.observe(element, { childList: true })
+  stopWatching = () => {
+    observer.disconnect()
+    stopWatching = () => {}
   }
 }

@@ -8,16 +8,16 @@ interface Language {
   textOf(text: KitText): string
 }
 
-let chosen: Language = { code: () => 'en', textOf: (text) => text }
+let currentLanguage: Language = { code: () => 'en', textOf: (text) => text }
 /** `src/ui` has no translations itself. `locales/index.ts` passes them in when the app starts. */
 export const setKitLanguage = (language: Language) => {
-  chosen = language
+  currentLanguage = language
 }
 
-export const kitText = (text: KitText) => chosen.textOf(text)
+export const kitText = (text: KitText) => currentLanguage.textOf(text)
 
 /**
  * Returns the value for the `lang` attribute of a name. Together with `hyphens-auto`, a long name
  * then breaks at its syllables.
  */
-export const languageCode = () => chosen.code()
+export const languageCode = () => currentLanguage.code()

@@ -13,17 +13,17 @@ export const layers = shallowReactive<Layer[]>([])
 /**
  * While `isOpen` is true, the browser's Back calls `close` instead of leaving the page. `close`
  * does the same as the overlay's close button, and may refuse or ask first.
- * Set `ofPage` for a part of the page itself: Back then closes everything else first, even what
- * opened earlier.
+ * Set `isPartOfPage` for a part of the page itself: Back then closes everything else first, even
+ * what opened earlier.
  */
 export function useCloseOnBack(
   isOpen: WatchSource<unknown>,
   close: () => void,
-  ofPage: boolean = false,
+  isPartOfPage: boolean = false,
 ): void {
   const layer = { close }
   function add() {
-    if (!ofPage) return layers.push(layer)
+    if (!isPartOfPage) return layers.push(layer)
     // Such a part appears under the finger and has no `UiDoubleTapGuard`, so a second tap has to be
     // ignored here.
     ignoreSecondTap()

@@ -7,12 +7,12 @@ export function parseNumber(text: string): number | null {
     .trim()
     .replace(/[\s'’_]/g, '')
     .replace(/^\u2212/, '-')
-  const decimal = Math.max(plain.lastIndexOf(','), plain.lastIndexOf('.'))
-  const sign = plain[decimal]
-  if (sign) {
-    const grouping = plain.indexOf(sign) !== decimal
-    const whole = plain.slice(0, decimal).replace(/[.,]/g, '')
-    plain = whole + (grouping ? '' : '.') + plain.slice(decimal + 1)
+  const lastSeparatorIndex = Math.max(plain.lastIndexOf(','), plain.lastIndexOf('.'))
+  const separator = plain[lastSeparatorIndex]
+  if (separator) {
+    const isGrouping = plain.indexOf(separator) !== lastSeparatorIndex
+    const whole = plain.slice(0, lastSeparatorIndex).replace(/[.,]/g, '')
+    plain = whole + (isGrouping ? '' : '.') + plain.slice(lastSeparatorIndex + 1)
   }
   return /^[+-]?(\d+\.?\d*|\.\d+)$/.test(plain) ? Number(plain) : null
 }
@@ -26,7 +26,7 @@ export function withoutRoundingError(value: number) {
  * Returns the nearest value that can be reached from `min` in whole steps without passing `max`.
  */
 export function snapToStep(value: number, min: number, max: number, step: number) {
-  const last = Math.floor((max - min) / step + 1e-9)
-  const steps = Math.min(last, Math.max(0, Math.round((value - min) / step)))
+  const maxSteps = Math.floor((max - min) / step + 1e-9)
+  const steps = Math.min(maxSteps, Math.max(0, Math.round((value - min) / step)))
   return withoutRoundingError(min + steps * step)
 }

@@ -1,7 +1,7 @@
-import { keepFocus, lists } from './keepFocus'
+import { keepFocus, listSelector } from './keepFocus'
 
 /** The icons of buttons that delete the row around them. */
-const bins = ['delete', 'close', 'remove_circle']
+const deleteIcons = ['delete', 'close', 'remove_circle']
 
 /**
  * Ignores clicks on a list for 400 ms after the user has deleted one of its rows. The next row is
@@ -9,8 +9,8 @@ const bins = ['delete', 'close', 'remove_circle']
  * reasons don't block the list.
  */
 export function guardNextRow(button: Element, icon: string | undefined) {
-  if (!icon || !bins.includes(icon)) return
-  const list = button.closest(lists)
+  if (!icon || !deleteIcons.includes(icon)) return
+  const list = button.closest(listSelector)
   const row = [...(list?.children ?? [])].find((child) => child.contains(button))
   if (!list || !row) return
   keepFocus(button)
@@ -21,12 +21,12 @@ export function guardNextRow(button: Element, icon: string | undefined) {
   let rowsBefore = list.childElementCount
   setTimeout(() => (rowsBefore = 0))
 
-  const changes = new MutationObserver(() => {
+  const observer = new MutationObserver(() => {
     if (list.contains(row) && list.childElementCount >= rowsBefore) return
-    changes.disconnect()
+    observer.disconnect()
     list.animate?.({ pointerEvents: ['none', 'none'] }, 400)
   })
-  changes.observe(list, { childList: true })
+  observer.observe(list, { childList: true })
   // If the user clicks in the row again, they have cancelled the deletion.
-  row.addEventListener('click', () => changes.disconnect(), { capture: true, once: true })
+  row.addEventListener('click', () => observer.disconnect(), { capture: true, once: true })
 }

@@ -3,7 +3,7 @@
  * takes long on a slow wall panel.
  */
 let collator: Intl.Collator | undefined
-const comparedTexts = (a: string, b: string) => {
+const compareTexts = (a: string, b: string) => {
   collator ??= new Intl.Collator(undefined, { numeric: true, sensitivity: 'base' })
   return collator.compare(a, b)
 }
@@ -36,6 +36,6 @@ function sortable(value: unknown): number | string | null {
 
 function compare(a: number | string, b: number | string) {
   if (typeof a === 'number' && typeof b === 'number') return a - b
-  if (typeof a === typeof b) return comparedTexts(String(a), String(b))
+  if (typeof a === typeof b) return compareTexts(String(a), String(b))
   return typeof a === 'number' ? -1 : 1
 }

@@ -8,12 +8,12 @@ export function swallowNextClick() {
     event.preventDefault()
     event.stopPropagation()
   }
-  const lifted = () => {
-    window.removeEventListener('pointerup', lifted, true)
-    window.removeEventListener('pointercancel', lifted, true)
+  const onRelease = () => {
+    window.removeEventListener('pointerup', onRelease, true)
+    window.removeEventListener('pointercancel', onRelease, true)
     window.setTimeout(() => document.removeEventListener('click', swallow, true), 50)
   }
   document.addEventListener('click', swallow, true)
-  window.addEventListener('pointerup', lifted, true)
-  window.addEventListener('pointercancel', lifted, true)
+  window.addEventListener('pointerup', onRelease, true)
+  window.addEventListener('pointercancel', onRelease, true)
 }

@@ -10,8 +10,8 @@ const gap = 8
  * and a tooltip component for each would slow down a wall panel.
  */
 let bubble: HTMLElement | undefined
-let owner: HTMLElement | undefined
-let described: Element | undefined
+let shownTarget: HTMLElement | undefined
+let describedControl: Element | undefined
 let timer: ReturnType<typeof setTimeout> | undefined
 
 /**
@@ -21,25 +21,26 @@ let timer: ReturnType<typeof setTimeout> | undefined
 export function useTooltip(text: () => string | undefined, side: () => TooltipSide = () => 'top') {
   let target: HTMLElement | undefined
 
-  function plan(event: Event, wait: number) {
+  function showLater(event: Event, wait: number) {
     target = event.currentTarget as HTMLElement
     const element = target
     clearTimeout(timer)
     timer = setTimeout(() => show(element, text(), side()), wait)
   }
-  function leave() {
+  function hideTooltip() {
     if (target) hide(target)
   }
-  onBeforeUnmount(leave)
+  onBeforeUnmount(hideTooltip)
 
   return {
-    onPointerenter: (event: PointerEvent) => event.pointerType === 'mouse' && plan(event, delay),
-    onPointerleave: leave,
-    onPointerdown: leave,
+    onPointerenter: (event: PointerEvent) =>
+      event.pointerType === 'mouse' && showLater(event, delay),
+    onPointerleave: hideTooltip,
+    onPointerdown: hideTooltip,
     onFocusin: (event: FocusEvent) =>
-      (event.target as HTMLElement).matches(':focus-visible') && plan(event, 0),
-    onFocusout: leave,
-    onKeydown: (event: KeyboardEvent) => event.key === 'Escape' && leave(),
+      (event.target as HTMLElement).matches(':focus-visible') && showLater(event, 0),
+    onFocusout: hideTooltip,
+    onKeydown: (event: KeyboardEvent) => event.key === 'Escape' && hideTooltip(),
   }
 }
 
@@ -54,10 +55,10 @@ function show(target: HTMLElement, text: string | undefined, side: TooltipSide) 
   }
   bubble.textContent = text
   document.body.append(bubble)
-  owner = target
+  shownTarget = target
   const control = target.querySelector('button, a, input, [tabindex]') ?? target
   if (control.ariaLabel !== text && !control.hasAttribute('aria-describedby')) {
-    described = control
+    describedControl = control
     control.setAttribute('aria-describedby', bubble.id)
   }
   place(bubble, target.getBoundingClientRect(), side)
@@ -65,16 +66,16 @@ function show(target: HTMLElement, text: string | undefined, side: TooltipSide) 
 
 function hide(target: HTMLElement) {
   clearTimeout(timer)
-  if (owner !== target) return
-  owner = undefined
-  described?.removeAttribute('aria-describedby')
-  described = undefined
+  if (shownTarget !== target) return
+  shownTarget = undefined
+  describedControl?.removeAttribute('aria-describedby')
+  describedControl = undefined
   bubble?.remove()
 }
 
 function place(bubble: HTMLElement, box: DOMRect, side: TooltipSide) {
   const { offsetWidth: width, offsetHeight: height } = bubble
-  const room = { width: document.documentElement.clientWidth, height: window.innerHeight }
+  const viewport = { width: document.documentElement.clientWidth, height: window.innerHeight }
   const above = box.top - gap - height
   const below = box.bottom + gap
   let left = box.left + (box.width - width) / 2
@@ -82,9 +83,9 @@ function place(bubble: HTMLElement, box: DOMRect, side: TooltipSide) {
   if (side === 'left' || side === 'right') {
     left = side === 'left' ? box.left - gap - width : box.right + gap
     top = box.top + (box.height - height) / 2
-  } else if (above < 0 || below + height > room.height) {
+  } else if (above < 0 || below + height > viewport.height) {
     top = above < 0 ? below : above
   }
-  bubble.style.left = `${Math.max(gap, Math.min(left, room.width - width - gap))}px`
-  bubble.style.top = `${Math.max(gap, Math.min(top, room.height - height - gap))}px`
+  bubble.style.left = `${Math.max(gap, Math.min(left, viewport.width - width - gap))}px`
+  bubble.style.top = `${Math.max(gap, Math.min(top, viewport.height - height - gap))}px`
 }

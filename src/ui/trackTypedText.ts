@@ -10,21 +10,22 @@ const isTextField = (element: EventTarget | null): element is TextField =>
  * page count as well, such as those of an earlier step.
  */
 export function trackTypedText() {
-  const before = new Map<TextField, string>()
-  const typed = new Set<TextField>()
+  const originalTexts = new Map<TextField, string>()
+  const editedFields = new Set<TextField>()
   return {
     listeners: {
       focusin: ({ target }: FocusEvent) => {
-        if (isTextField(target) && !typed.has(target)) before.set(target, target.value)
+        if (isTextField(target) && !editedFields.has(target))
+          originalTexts.set(target, target.value)
       },
       input: ({ target }: Event) => {
-        if (isTextField(target) && before.has(target)) typed.add(target)
+        if (isTextField(target) && originalTexts.has(target)) editedFields.add(target)
       },
     },
-    isChanged: () => [...typed].some((field) => field.value !== before.get(field)),
+    isChanged: () => [...editedFields].some((field) => field.value !== originalTexts.get(field)),
     forget() {
-      before.clear()
-      typed.clear()
+      originalTexts.clear()
+      editedFields.clear()
     },
   }
 }

@@ -13,8 +13,8 @@ export function useBackToList(
   close: () => void,
 ): void {
   const isHidden = ref(false)
-  const look = () => (isHidden.value = list.value?.$el.clientWidth === 0)
-  watch([list, isOpen], look, { flush: 'post' })
-  useResizeObserver(list, look)
+  const updateIsHidden = () => (isHidden.value = list.value?.$el.clientWidth === 0)
+  watch([list, isOpen], updateIsHidden, { flush: 'post' })
+  useResizeObserver(list, updateIsHidden)
   useCloseOnBack(() => isOpen() && isHidden.value, close, true)
 }

@@ -27,7 +27,7 @@ export function useDialogState<F extends object>(
    */
   subject: WatchSource,
   close: () => void,
-  begin: () => F = () => ({}) as F,
+  createForm: () => F = () => ({}) as F,
 ) {
   const dialog = shallowRef<DialogState<F>>()
   let end = () => {}
@@ -44,14 +44,14 @@ export function useDialogState<F extends object>(
   function open() {
     const scope = effectScope(true)
     const actions = scope.run(() => useActions())!
-    const mine = reactive({
+    const newDialog = reactive({
       ...toRefs(actions),
-      form: scope.run(begin)!,
+      form: scope.run(createForm)!,
       isOpen: true,
     }) as DialogState<F>
-    dialog.value = mine
+    dialog.value = newDialog
     end = () => {
-      mine.isOpen = false
+      newDialog.isOpen = false
       scope.stop()
     }
   }
@@ -64,10 +64,13 @@ export function useDialogState<F extends object>(
     request: (form: F) => Promise<unknown>,
     texts?: OutcomeTexts,
   ): Promise<boolean> {
-    const mine = dialog.value
-    if (!mine?.isOpen) return false
-    const isDone = await mine.run(() => request(mine.form), { errorPrefix: '', ...texts })
-    if (isDone && mine.isOpen) close()
+    const currentDialog = dialog.value
+    if (!currentDialog?.isOpen) return false
+    const isDone = await currentDialog.run(() => request(currentDialog.form), {
+      errorPrefix: '',
+      ...texts,
+    })
+    if (isDone && currentDialog.isOpen) close()
     return isDone
   }
 

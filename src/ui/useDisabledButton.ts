@@ -14,7 +14,7 @@ export function useDisabledButton(
    * A `blur` also comes when the whole window loses the focus, but then the button is still the
    * active element.
    */
-  const followFocus = ({ target }: FocusEvent) => {
+  const updateHasFocus = ({ target }: FocusEvent) => {
     hasFocus.value = document.activeElement === target
   }
 
@@ -26,7 +26,7 @@ export function useDisabledButton(
    * Ignores the repeated clicks of a held Enter key after the button was disabled or busy.
    * Otherwise one long press on "Pause" would pause, resume and pause again.
    */
-  function dropRepeated(event: KeyboardEvent) {
+  function ignoreRepeatedEnter(event: KeyboardEvent) {
     if (!event.repeat) wasDisabled = false
     else if (wasDisabled && event.key === 'Enter') event.preventDefault()
   }
@@ -35,9 +35,9 @@ export function useDisabledButton(
     attributes: () => ({
       disabled: (isDisabled() && !hasFocus.value) || undefined,
       'aria-disabled': isBusy() || (isDisabled() && hasFocus.value) || undefined,
-      onFocus: followFocus,
-      onBlur: followFocus,
-      onKeydown: dropRepeated,
+      onFocus: updateHasFocus,
+      onBlur: updateHasFocus,
+      onKeydown: ignoreRepeatedEnter,
     }),
     /**
      * A click listener for the capture phase. While the button is disabled or busy, it keeps clicks

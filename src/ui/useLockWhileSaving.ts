@@ -2,15 +2,15 @@ import { useMutationObserver } from '@vueuse/core'
 import { onScopeDispose, type Ref } from 'vue'
 
 type Field = HTMLInputElement | HTMLTextAreaElement
-type Place = Readonly<Ref<HTMLElement | null>>
+type ElementRef = Readonly<Ref<HTMLElement | null>>
 
-const BUSY = '[aria-busy="true"]'
+const BUSY_SELECTOR = '[aria-busy="true"]'
 /**
  * These fields become read-only, because text can also be entered without clicks and keys, for
  * example by dictation. For all other controls it is enough that `blockInput` blocks clicks and
  * keys. Read-only date fields would also hide their calendar icon.
  */
-const TEXTS = 'textarea, input:not([type=date], [type=time])'
+const TEXT_FIELDS = 'textarea, input:not([type=date], [type=time])'
 
 /**
  * Locks the fields of a dialog while it saves, because text that is typed meanwhile would be lost.
@@ -18,25 +18,29 @@ const TEXTS = 'textarea, input:not([type=date], [type=time])'
  * of a form in the dialog is, only that form is locked. The fields look the same, can be read and
  * keep the focus.
  */
-export function useLockWhileSaving(content: Place, footer: Place, isChangeable: () => boolean) {
-  let locked: HTMLElement | null = null
+export function useLockWhileSaving(
+  content: ElementRef,
+  footer: ElementRef,
+  isEditable: () => boolean,
+) {
+  let lockedPart: HTMLElement | null = null
   let fields: Field[] = []
-  let focused: HTMLElement | null = null
+  let focusedElement: HTMLElement | null = null
 
-  function saved() {
-    if (isChangeable()) return null
-    if (footer.value?.lastElementChild?.matches(BUSY)) return content.value
-    const submit = content.value?.querySelector<HTMLButtonElement>(`[type=submit]${BUSY}`)
+  function findSavingPart() {
+    if (isEditable()) return null
+    if (footer.value?.lastElementChild?.matches(BUSY_SELECTOR)) return content.value
+    const submit = content.value?.querySelector<HTMLButtonElement>(`[type=submit]${BUSY_SELECTOR}`)
     return submit?.form ?? null
   }
 
-  function follow() {
-    const next = saved()
-    if (next === locked) return
+  function updateLock() {
+    const next = findSavingPart()
+    if (next === lockedPart) return
     unlock()
     if (next) lock(next)
   }
-  useMutationObserver([content, footer], follow, {
+  useMutationObserver([content, footer], updateLock, {
     subtree: true,
     childList: true,
     attributeFilter: ['aria-busy'],
@@ -44,31 +48,31 @@ export function useLockWhileSaving(content: Place, footer: Place, isChangeable: 
   onScopeDispose(unlock)
 
   function lock(part: HTMLElement) {
-    locked = part
-    locked.toggleAttribute('data-held', true)
-    focused = document.activeElement as HTMLElement | null
-    fields = [...locked.querySelectorAll<Field>(TEXTS)].filter((field) => !field.readOnly)
+    lockedPart = part
+    lockedPart.toggleAttribute('data-held', true)
+    focusedElement = document.activeElement as HTMLElement | null
+    fields = [...lockedPart.querySelectorAll<Field>(TEXT_FIELDS)].filter((field) => !field.readOnly)
     for (const field of fields) field.readOnly = true
   }
 
   function unlock() {
-    locked?.removeAttribute('data-held')
+    lockedPart?.removeAttribute('data-held')
     for (const field of fields) field.readOnly = false
     // A control that was disabled during the save has lost the focus.
     const active = document.activeElement
     const isLost = active === document.body || active === content.value?.parentElement
-    if (isLost && locked?.isConnected) focused?.focus({ preventScroll: true })
-    locked = focused = null
+    if (isLost && lockedPart?.isConnected) focusedElement?.focus({ preventScroll: true })
+    lockedPart = focusedElement = null
     fields = []
   }
 
   /** Blocks clicks and keys in the locked part, except Tab and Escape. */
   function blockInput(event: Event) {
-    const leadsOn = event instanceof KeyboardEvent && ['Tab', 'Escape'].includes(event.key)
-    if (leadsOn || !locked?.contains(event.target as Node)) return
+    const isNavigationKey = event instanceof KeyboardEvent && ['Tab', 'Escape'].includes(event.key)
+    if (isNavigationKey || !lockedPart?.contains(event.target as Node)) return
     event.preventDefault()
     event.stopPropagation()
   }
 
-  return { blockInput, isLocked: () => locked !== null }
+  return { blockInput, isLocked: () => lockedPart !== null }
 }

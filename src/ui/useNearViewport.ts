@@ -1,10 +1,10 @@
 import { onBeforeUnmount, onMounted, ref, type Ref } from 'vue'
 
-const AHEAD = 200
+const MARGIN_PX = 200
 
 interface Watcher {
   observer: IntersectionObserver
-  tell: WeakMap<Element, (near: boolean) => void>
+  listeners: WeakMap<Element, (near: boolean) => void>
 }
 
 /** All elements of a scroll container share one observer. */
@@ -15,40 +15,40 @@ const watchers = new WeakMap<Element | Document, Watcher>()
  * leave the others as empty space of the same size.
  */
 export function useNearViewport(element: Ref<HTMLElement | null>): Ref<boolean> {
-  const near = ref(typeof IntersectionObserver === 'undefined')
+  const isNearViewport = ref(typeof IntersectionObserver === 'undefined')
   let watcher: Watcher | undefined
-  let watched: Element | undefined
+  let watchedElement: Element | undefined
 
   onMounted(() => {
-    if (near.value || !element.value) return
-    watched = element.value
+    if (isNearViewport.value || !element.value) return
+    watchedElement = element.value
     // The observer only reports after the first frame. Elements that are visible from the start
     // have to be in that frame, so measure them now.
-    const { top, bottom } = watched.getBoundingClientRect()
-    near.value = top < window.innerHeight + AHEAD && bottom > -AHEAD
+    const { top, bottom } = watchedElement.getBoundingClientRect()
+    isNearViewport.value = top < window.innerHeight + MARGIN_PX && bottom > -MARGIN_PX
     // `rootMargin` only extends the observer's root. So the root has to be the scroll container,
     // which would otherwise cut the margin off.
-    watcher = watcherOf(watched.closest('[data-page-scroll], main') ?? document)
-    watcher.tell.set(watched, (isNear) => (near.value = isNear))
-    watcher.observer.observe(watched)
+    watcher = watcherOf(watchedElement.closest('[data-page-scroll], main') ?? document)
+    watcher.listeners.set(watchedElement, (isNear) => (isNearViewport.value = isNear))
+    watcher.observer.observe(watchedElement)
   })
   onBeforeUnmount(() => {
-    if (watched) watcher?.observer.unobserve(watched)
+    if (watchedElement) watcher?.observer.unobserve(watchedElement)
   })
-  return near
+  return isNearViewport
 }
 
 function watcherOf(root: Element | Document): Watcher {
   let watcher = watchers.get(root)
   if (!watcher) {
-    const tell: Watcher['tell'] = new WeakMap()
+    const listeners: Watcher['listeners'] = new WeakMap()
     const observer = new IntersectionObserver(
       (entries) => {
-        for (const { target, isIntersecting } of entries) tell.get(target)?.(isIntersecting)
+        for (const { target, isIntersecting } of entries) listeners.get(target)?.(isIntersecting)
       },
-      { root, rootMargin: `${AHEAD}px 0px` },
+      { root, rootMargin: `${MARGIN_PX}px 0px` },
     )
-    watcher = { observer, tell }
+    watcher = { observer, listeners }
     watchers.set(root, watcher)
   }
   return watcher

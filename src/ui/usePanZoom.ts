@@ -27,10 +27,9 @@ export interface PanZoomOptions {
 }
 
 /** Content that is smaller than the view can be moved out of it, except for this many pixels. */
-const LEAST_VISIBLE = 50
+const MIN_VISIBLE = 50
 
-const between = (least: number, value: number, most: number) =>
-  Math.max(least, Math.min(most, value))
+const clamp = (least: number, value: number, most: number) => Math.max(least, Math.min(most, value))
 
 /**
  * Lets the user move and zoom some content, such as a floor plan, by touch, mouse, wheel and keys.
@@ -60,27 +59,30 @@ export function usePanZoom(
   const offsetX = ref(initialOffsetX)
   const offsetY = ref(initialOffsetY)
   const fitScale = ref(initialScale)
-  let leastScale = minScale
+  let lowestScale = minScale
   let canvas = { width: canvasWidth, height: canvasHeight }
-  let fit = { x: initialOffsetX, y: initialOffsetY }
+  let fitOffset = { x: initialOffsetX, y: initialOffsetY }
 
   /**
    * The view's position on the screen. It is kept during a drag, so that it needn't be measured at
    * each step.
    */
-  let held: DOMRect | undefined
-  const measure = () => held ?? element.value?.getBoundingClientRect()
+  let dragRect: DOMRect | undefined
+  const measure = () => dragRect ?? element.value?.getBoundingClientRect()
 
   function clampOffset(x: number, y: number, atScale: number) {
     const view = measure()
     if (!view) return { x, y }
-    const along = (wanted: number, room: number, size: number) => {
-      const drawn = (size > 0 ? size : room) * atScale
-      return drawn >= room
-        ? between(room - drawn, wanted, 0)
-        : between(LEAST_VISIBLE - drawn, wanted, room - LEAST_VISIBLE)
+    const clampAxis = (wanted: number, viewSize: number, size: number) => {
+      const contentSize = (size > 0 ? size : viewSize) * atScale
+      return contentSize >= viewSize
+        ? clamp(viewSize - contentSize, wanted, 0)
+        : clamp(MIN_VISIBLE - contentSize, wanted, viewSize - MIN_VISIBLE)
     }
-    return { x: along(x, view.width, canvas.width), y: along(y, view.height, canvas.height) }
+    return {
+      x: clampAxis(x, view.width, canvas.width),
+      y: clampAxis(y, view.height, canvas.height),
+    }
   }
 
   function show(nextScale: number, x: number, y: number) {
@@ -89,19 +91,19 @@ export function usePanZoom(
     offsetY.value = y
   }
 
-  function setZoom(wanted: number, wantedX: number, wantedY: number) {
-    const nextScale = between(leastScale, wanted, maxScale)
+  function setZoom(wantedScale: number, wantedX: number, wantedY: number) {
+    const nextScale = clamp(lowestScale, wantedScale, maxScale)
     const { x, y } = clampOffset(wantedX, wantedY, nextScale)
     show(nextScale, x, y)
   }
 
   /** Zooms around a point, which stays in its place. */
-  function scaleAt(clientX: number, clientY: number, wanted: number) {
+  function scaleAt(clientX: number, clientY: number, wantedScale: number) {
     const view = measure()
     if (!view) return
     const x = clientX - view.left
     const y = clientY - view.top
-    const nextScale = between(leastScale, wanted, maxScale)
+    const nextScale = clamp(lowestScale, wantedScale, maxScale)
     const growth = nextScale / scale.value
     setZoom(nextScale, x - (x - offsetX.value) * growth, y - (y - offsetY.value) * growth)
   }
@@ -111,15 +113,15 @@ export function usePanZoom(
   const zoomBy = (delta: number) => setZoom(scale.value + delta, offsetX.value, offsetY.value)
   const zoomIn = () => zoomBy(zoomSpeed)
   const zoomOut = () => zoomBy(-zoomSpeed)
-  const fitToScreen = () => show(fitScale.value, fit.x, fit.y)
+  const fitToScreen = () => show(fitScale.value, fitOffset.x, fitOffset.y)
 
   /**
    * Sets the scale and position that show all of the content. The user can't zoom out further than
    * that.
    */
   function setFitState(nextScale: number, x: number, y: number) {
-    fitScale.value = leastScale = nextScale
-    fit = { x, y }
+    fitScale.value = lowestScale = nextScale
+    fitOffset = { x, y }
     if (scale.value < nextScale) setZoom(nextScale, offsetX.value, offsetY.value)
   }
 
@@ -133,8 +135,8 @@ export function usePanZoom(
   }
 
   const isPanning = useViewGestures(element, options, {
-    hold: () => (held = element.value?.getBoundingClientRect()),
-    letGo: () => (held = undefined),
+    hold: () => (dragRect = element.value?.getBoundingClientRect()),
+    release: () => (dragRect = undefined),
     offset: () => ({ x: offsetX.value, y: offsetY.value }),
     moveTo: (x, y) => setZoom(scale.value, x, y),
     scale: () => scale.value,

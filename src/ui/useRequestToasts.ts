@@ -11,9 +11,9 @@ interface AppServices {
   pageName(): string
 }
 
-let app: AppServices = { toast() {}, sameSession: () => () => true, pageName: () => '' }
-export const setAppServices = (given: AppServices) => {
-  app = given
+let appServices: AppServices = { toast() {}, sameSession: () => () => true, pageName: () => '' }
+export const setAppServices = (services: AppServices) => {
+  appServices = services
 }
 
 /**
@@ -30,17 +30,18 @@ export function useRequestToasts() {
   }
 
   return () => {
-    const isSameSession = app.sameSession()
-    const page = isGone ? '' : app.pageName()
+    const isSameSession = appServices.sameSession()
+    const page = isGone ? '' : appServices.pageName()
     /** If the user has left the page, the toast names it. */
     const showError = (reason: string) => {
-      if (isSameSession()) app.toast('error', isGone && page ? `${reason} (${page})` : reason)
+      if (isSameSession())
+        appServices.toast('error', isGone && page ? `${reason} (${page})` : reason)
     }
     return {
       isSameSession,
       showError,
       showErrorIfGone: (reason: string) => isGone && showError(reason),
-      done: (text: string) => isSameSession() && app.toast('success', text),
+      done: (text: string) => isSameSession() && appServices.toast('success', text),
     }
   }
 }

@@ -6,7 +6,7 @@ import { computed, inject, ref, type InjectionKey } from 'vue'
  */
 export const SWIPE_SCROLLS: InjectionKey<boolean> = Symbol('swipeScrolls')
 
-interface Slide {
+interface SliderOptions {
   vertical: () => boolean
   /** The length of the thumb in px. Its middle follows the finger. */
   thumb: () => number
@@ -24,14 +24,14 @@ export const SCROLL_SLOP = 16
  * page, so it only acts after it has moved along the slider, or when it is lifted where it came
  * down.
  */
-export function useSliderDrag({ vertical, thumb, move, end }: Slide) {
+export function useSliderDrag({ vertical, thumb, move, end }: SliderOptions) {
   const sliding = ref(false)
   const swipeScrolls = inject(SWIPE_SCROLLS, false)
   const isSetByTaps = () => vertical() && swipeScrolls
   let pointer: number | undefined
   let start = { x: 0, y: 0 }
 
-  function follow(event: PointerEvent) {
+  function moveToPointer(event: PointerEvent) {
     sliding.value = true
     const bar = event.currentTarget as HTMLElement
     const box = bar.getBoundingClientRect()
@@ -56,21 +56,21 @@ export function useSliderDrag({ vertical, thumb, move, end }: Slide) {
       pointer = event.pointerId
       start = { x: event.clientX, y: event.clientY }
       ;(event.currentTarget as HTMLElement).setPointerCapture(pointer)
-      if (event.pointerType !== 'touch') follow(event)
+      if (event.pointerType !== 'touch') moveToPointer(event)
     },
     onPointermove(event: PointerEvent) {
       if (event.pointerId !== pointer) return
-      if (sliding.value) return follow(event)
+      if (sliding.value) return moveToPointer(event)
       const right = Math.abs(event.clientX - start.x)
       const down = Math.abs(event.clientY - start.y)
       if (Math.max(right, down) < SCROLL_SLOP) return
       const isAlong = vertical() ? down > right : right > down
-      if (isAlong && !isSetByTaps()) follow(event)
+      if (isAlong && !isSetByTaps()) moveToPointer(event)
       else pointer = undefined
     },
     onPointerup(event: PointerEvent) {
       if (event.pointerId !== pointer) return
-      follow(event)
+      moveToPointer(event)
       finish(true)
     },
     onPointercancel(event: PointerEvent) {

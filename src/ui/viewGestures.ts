@@ -9,11 +9,11 @@ interface Point {
 /** The view that the gestures move. Points are in window coordinates. */
 interface View {
   /**
-   * Called when a gesture starts. The view doesn't move on the screen until `letGo`, so its
+   * Called when a gesture starts. The view doesn't move on the screen until `release`, so its
    * position can be kept.
    */
   hold: () => void
-  letGo: () => void
+  release: () => void
   offset: () => Point
   moveTo: (x: number, y: number) => void
   scale: () => number
@@ -45,20 +45,20 @@ export function useViewGestures(
   const { enableKeyboard = true, enableWheel = true, enablePinch = true } = options
   const { enablePan = true, enableTouchPan = true, panOnLeftClick = false } = options
 
-  const isHeld = ref(false)
+  const isGesturing = ref(false)
   const fingers = new Map<number, Point>()
   let pan: { press: PointerEvent; offset: Point } | undefined
   let pinch: { distance: number; scale: number } | undefined
   /** True if the current or last gesture has moved the view. */
   let hasMoved = false
-  let passedOn: Event | undefined
+  let replayedPress: Event | undefined
 
   const startsPan = ({ button, shiftKey }: PointerEvent) =>
     enablePan && (button === 1 || (button === 0 && (shiftKey || panOnLeftClick)))
 
-  function press(event: PointerEvent) {
-    if (event === passedOn) return
-    if (!isHeld.value) hasMoved = false
+  function onPointerDown(event: PointerEvent) {
+    if (event === replayedPress) return
+    if (!isGesturing.value) hasMoved = false
     if ((event.target as Element).closest('[data-no-pan]')) return
     if (event.pointerType !== 'touch') {
       if (startsPan(event)) begin(event)
@@ -72,7 +72,7 @@ export function useViewGestures(
   function begin(event: PointerEvent) {
     event.stopPropagation()
     pan = { press: event, offset: view.offset() }
-    hold()
+    beginGesture()
   }
 
   function beginPinch(event: PointerEvent) {
@@ -81,21 +81,21 @@ export function useViewGestures(
     hasMoved = true
     const [one, other] = [...fingers.values()]
     pinch = { distance: distance(one!, other!), scale: view.scale() }
-    hold()
+    beginGesture()
   }
 
-  function hold() {
+  function beginGesture() {
     view.hold()
-    isHeld.value = true
+    isGesturing.value = true
   }
 
   function move(event: PointerEvent) {
     if (fingers.has(event.pointerId)) fingers.set(event.pointerId, pointOf(event))
-    if (pinch) spread(pinch)
-    else if (pan?.press.pointerId === event.pointerId) follow(event, pan)
+    if (pinch) zoomByPinch(pinch)
+    else if (pan?.press.pointerId === event.pointerId) panToPointer(event, pan)
   }
 
-  function spread(start: { distance: number; scale: number }) {
+  function zoomByPinch(start: { distance: number; scale: number }) {
     const [one, other, third] = [...fingers.values()]
     // If both fingers touched the same point, there is no distance to compare with.
     if (!one || !other || third || start.distance === 0) return
@@ -103,41 +103,41 @@ export function useViewGestures(
     view.scaleAt((one.x + other.x) / 2, (one.y + other.y) / 2, start.scale * growth)
   }
 
-  function follow(event: PointerEvent, { press: start, offset }: NonNullable<typeof pan>) {
+  function panToPointer(event: PointerEvent, { press: start, offset }: NonNullable<typeof pan>) {
     const slop = event.pointerType === 'touch' ? SLOP.touch : SLOP.other
     if (!hasMoved && distance(pointOf(event), pointOf(start)) < slop) return
     hasMoved = true
     view.moveTo(offset.x + event.clientX - start.clientX, offset.y + event.clientY - start.clientY)
   }
 
-  function lift(event: PointerEvent) {
+  function onPointerUp(event: PointerEvent) {
     fingers.delete(event.pointerId)
     if (fingers.size < 2) pinch = undefined
     if (pan?.press.pointerId === event.pointerId) {
       const { press: start } = pan
       pan = undefined
-      if (!hasMoved && event.type === 'pointerup') passOn(start)
+      if (!hasMoved && event.type === 'pointerup') replayPress(start)
     }
     if (pan || pinch) return
-    view.letGo()
-    isHeld.value = false
+    view.release()
+    isGesturing.value = false
   }
 
-  function passOn(start: PointerEvent) {
-    passedOn = new PointerEvent(start.type, start)
-    start.target?.dispatchEvent(passedOn)
+  function replayPress(start: PointerEvent) {
+    replayedPress = new PointerEvent(start.type, start)
+    start.target?.dispatchEvent(replayedPress)
   }
 
   /**
    * Drops the click at the end of a drag. Clicks by keyboard have a `detail` of 0 and still count.
    */
-  function keepClick(event: MouseEvent) {
+  function dropClick(event: MouseEvent) {
     if (!hasMoved || event.detail === 0) return
     event.preventDefault()
     event.stopPropagation()
   }
 
-  function turn(event: WheelEvent) {
+  function onWheel(event: WheelEvent) {
     // Ctrl with the wheel, or two fingers on a trackpad, zooms the whole page.
     if (event.ctrlKey) return
     event.preventDefault()
@@ -151,28 +151,32 @@ export function useViewGestures(
     action()
   }
 
-  const listening = new AbortController()
-  const { signal } = listening
+  const abortController = new AbortController()
+  const { signal } = abortController
 
   onMounted(() => {
-    const box = element.value
-    if (!box) return
-    box.style.touchAction = 'none'
-    box.addEventListener('pointerdown', press, { signal, capture: true })
-    box.addEventListener('click', keepClick, { signal, capture: true })
+    const viewElement = element.value
+    if (!viewElement) return
+    viewElement.style.touchAction = 'none'
+    viewElement.addEventListener('pointerdown', onPointerDown, { signal, capture: true })
+    viewElement.addEventListener('click', dropClick, { signal, capture: true })
     // The middle button would start the browser's automatic scrolling.
-    box.addEventListener('mousedown', (event) => event.button === 1 && event.preventDefault(), {
-      signal,
-    })
-    if (enableWheel) box.addEventListener('wheel', turn, { signal, passive: false })
-    // In the capture phase, because `lift` passes the delayed press on to the content, and the
-    // content has to get it before the `pointerup`.
+    viewElement.addEventListener(
+      'mousedown',
+      (event) => event.button === 1 && event.preventDefault(),
+      {
+        signal,
+      },
+    )
+    if (enableWheel) viewElement.addEventListener('wheel', onWheel, { signal, passive: false })
+    // In the capture phase, because `onPointerUp` passes the delayed press on to the content, and
+    // the content has to get it before the `pointerup`.
     window.addEventListener('pointermove', move, { signal, capture: true })
-    window.addEventListener('pointerup', lift, { signal, capture: true })
-    window.addEventListener('pointercancel', lift, { signal, capture: true })
+    window.addEventListener('pointerup', onPointerUp, { signal, capture: true })
+    window.addEventListener('pointercancel', onPointerUp, { signal, capture: true })
     if (enableKeyboard) document.addEventListener('keydown', type, { signal })
   })
-  onBeforeUnmount(() => listening.abort())
+  onBeforeUnmount(() => abortController.abort())
 
-  return readonly(isHeld)
+  return readonly(isGesturing)
 }

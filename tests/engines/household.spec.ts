@@ -48,7 +48,8 @@ test('the doorbell sounds and can be answered', async ({ user, hub, engine }) =>
   await user.browser.evaluate(countTones)
   hub.hub.internalEvents.emit('doorbell', 'front-door-camera')
   await user.sees('Answer')
-  // Firefox makes no sound on a machine without a sound device, and Debian's WebKit can't make calls.
+  // Firefox makes no sound on a machine without a sound device, and Debian's WebKit can't make
+  // calls.
   if (engine === 'webkit') {
     const tones = () => user.browser.evaluate(() => Number(document.body.dataset.tones))
     await expect.poll(tones).toBeGreaterThan(0)

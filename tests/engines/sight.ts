@@ -1,6 +1,6 @@
 /**
- * Returns the centre of the first element with this text or name, if all of its height can be seen and
- * nothing covers it. It runs within the page, so it uses nothing from outside itself.
+ * Returns the centre of the first element with this text or name, if all of its height can be seen
+ * and nothing covers it. It runs within the page, so it uses nothing from outside itself.
  */
 export function findInSight(name: string, pressable: boolean): { x: number; y: number } | null {
   const controls = 'button, a, input, textarea, [role], [contenteditable]'

@@ -1,6 +1,6 @@
 import { launchBrowser } from '../../../scripts/browser'
 import { drawPhoto, motifNames, VIEWS } from '../../home/drawings/photos'
-import { photograph } from '../photograph'
+import { saveAsWebp } from '../saveAsWebp'
 
 /*
  * Makes the thumbnails of the gallery's photos:
@@ -16,7 +16,7 @@ const page = await browser.newPage()
 for (const motif of motifNames) {
   for (let view = 0; view < VIEWS; view++) {
     const drawing = drawPhoto(motif, view, { width: SIDE, height: SIDE })
-    await photograph(page, drawing, new URL(`${motif}-${view}.webp`, import.meta.url))
+    await saveAsWebp(page, drawing, new URL(`${motif}-${view}.webp`, import.meta.url))
   }
 }
 await browser.close()

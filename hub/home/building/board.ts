@@ -1,7 +1,7 @@
 import type { Viewpoint } from '@/dashboards/model/viewpoints/useBimViewpoints'
 import type { Board } from '../dashboards'
 import { timestamps } from '../valueBuilders'
-import { STEP } from './house'
+import { STOREY_HEIGHT } from './house'
 import { LAWN, TREE_LAYER } from './furniture'
 
 export const BUILDING = 'building'
@@ -17,9 +17,9 @@ const toModelPosition = (east: number, north: number, up: number) => ({
   z: LAWN.south - north,
 })
 
-type Place = [east: number, north: number, up: number]
+type Position = [east: number, north: number, up: number]
 
-const pins: [device: string, ...Place][] = [
+const pins: [device: string, ...Position][] = [
   ['living-ceiling', 2.6, 6.6, 1.9],
   ['floor-lamp', 0.6, 7.7, 1.5],
   ['living-heating', 5.4, 5.1, 1.3],
@@ -34,19 +34,19 @@ const pins: [device: string, ...Place][] = [
   ['garage-door', 12, -0.6, 1.4],
   ['terrace-lights', 3, 10.4, 0.3],
 ]
-const upstairs: typeof pins = [
-  ['bedroom-ceiling', 2.8, 5.4, STEP + 1.9],
-  ['reading-lamp', 4.1, 8.1, STEP + 0.8],
-  ['night-light', 7.6, 6.4, STEP + 1.2],
-  ['bathroom-mirror', 6.6, 1.4, STEP + 1.4],
-  ['desk-lamp', 8.4, 0.5, STEP + 1.1],
+const upstairsPins: typeof pins = [
+  ['bedroom-ceiling', 2.8, 5.4, STOREY_HEIGHT + 1.9],
+  ['reading-lamp', 4.1, 8.1, STOREY_HEIGHT + 0.8],
+  ['night-light', 7.6, 6.4, STOREY_HEIGHT + 1.2],
+  ['bathroom-mirror', 6.6, 1.4, STOREY_HEIGHT + 1.4],
+  ['desk-lamp', 8.4, 0.5, STOREY_HEIGHT + 1.1],
 ]
 
 /**
  * Devices that are shown as a tile, which switches them with one tap. An icon would open their
  * controls instead.
  */
-const switched = ['worktop', 'hall-light']
+const tileDevices = ['worktop', 'hall-light']
 
 export const buildingBoard = (): Board => ({
   id: BUILDING,
@@ -58,13 +58,13 @@ export const buildingBoard = (): Board => ({
   isTemplate: false,
   sortOrder: 0,
   ...timestamps,
-  widgets: [...pins, ...upstairs].map(([id, ...place], index) => {
+  widgets: [...pins, ...upstairsPins].map(([id, ...place], index) => {
     const { x: x3d, y: y3d, z: z3d } = toModelPosition(...place)
     const config = { id, x3d, y3d, z3d }
     return {
       id: `${BUILDING}-${index + 1}`,
       dashboardId: BUILDING,
-      ...(switched.includes(id)
+      ...(tileDevices.includes(id)
         ? { widgetType: 'device-button', widgetConfig: { ...config, w: 200, h: 130 } }
         : { widgetType: 'device-icon', widgetConfig: { ...config, w: 140, h: 140 } }),
       positionX: 0,
@@ -78,8 +78,8 @@ export const buildingBoard = (): Board => ({
 })
 
 interface View {
-  from: Place
-  to: Place
+  from: Position
+  to: Position
   /** Hides everything above this height. */
   cutAt?: number
 }
@@ -103,9 +103,9 @@ const view = (name: string, icon: string, { from, to, cutAt }: View) => ({
  * Creates a view at eye level. It looks at a point only half a metre ahead, because the mouse wheel
  * walks instead of zooming once the camera is that near to its target.
  */
-function eyeLevelView(name: string, icon: string, [east, north, up]: Place, degrees: number) {
-  const way = (degrees * Math.PI) / 180
-  const to: Place = [east + 0.5 * Math.sin(way), north + 0.5 * Math.cos(way), up - 0.04]
+function eyeLevelView(name: string, icon: string, [east, north, up]: Position, degrees: number) {
+  const radians = (degrees * Math.PI) / 180
+  const to: Position = [east + 0.5 * Math.sin(radians), north + 0.5 * Math.cos(radians), up - 0.04]
   const { settings, ...rest } = view(name, icon, { from: [east, north, up], to })
   return { ...rest, settings: { ...settings, groundMode: true } }
 }
@@ -114,9 +114,9 @@ export const buildingViews = (): Viewpoint[] =>
   [
     view('Ground Floor', 'cottage', { from: [6.6, -4.6, 11.5], to: [6.6, 3.7, 0], cutAt: 1.9 }),
     view('Upper Floor', 'stairs', {
-      from: [5, -4, STEP + 10],
-      to: [5, 3.9, STEP],
-      cutAt: STEP + 1.9,
+      from: [5, -4, STOREY_HEIGHT + 10],
+      to: [5, 3.9, STOREY_HEIGHT],
+      cutAt: STOREY_HEIGHT + 1.9,
     }),
     view('Garden', 'yard', { from: [19, -10, 8], to: [6, 3.5, 2] }),
     eyeLevelView('Kitchen', 'skillet', [6, 3.4, 1.65], 35),

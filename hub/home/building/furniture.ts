@@ -1,12 +1,12 @@
-import { block, round, type Body, type Box } from './shapes'
+import { boxBody, roundOutline, type Body, type Box } from './shapes'
 import type { Thing } from './writeModel'
 
 type Part = readonly [colour: string, ...boxes: Box[]]
 
-const piece = (name: string, ...parts: Part[]): Thing => ({
+const furniturePiece = (name: string, ...parts: Part[]): Thing => ({
   type: 'FURNITURE',
   name,
-  bodies: parts.flatMap(([colour, ...boxes]) => boxes.map((box) => block(box, colour))),
+  bodies: parts.flatMap(([colour, ...boxes]) => boxes.map((box) => boxBody(box, colour))),
 })
 
 const WOOD = '#a57a52'
@@ -20,7 +20,7 @@ const STEEL = '#b9bfc3'
 const LINEN = '#eee6d8'
 
 const chair = (x: number, y: number, back: 'north' | 'south'): Thing =>
-  piece(
+  furniturePiece(
     'Chair',
     [
       CLAY,
@@ -32,57 +32,61 @@ const chair = (x: number, y: number, back: 'north' | 'south'): Thing =>
 
 export const furniture = {
   groundFloor: [
-    piece(
+    furniturePiece(
       'Sofa',
       [SAGE, [0.5, 4.3, 0.12, 3, 0.95, 0.33], [0.5, 4.3, 0.45, 3, 0.25, 0.38]],
       [SAGE, [0.5, 5.25, 0.12, 0.95, 1, 0.33], [0.3, 4.3, 0.12, 0.2, 1.95, 0.5]],
       [SAND, [2.6, 4.6, 0.45, 0.5, 0.18, 0.4]],
     ),
-    piece('Carpet', [LINEN, [1.2, 5.1, 0.02, 3, 2.2, 0.015]]),
-    piece('Coffee Table', [WOOD, [2, 5.8, 0.3, 1.2, 0.7, 0.06], [2.1, 5.9, 0, 1, 0.5, 0.3]]),
-    piece(
+    furniturePiece('Carpet', [LINEN, [1.2, 5.1, 0.02, 3, 2.2, 0.015]]),
+    furniturePiece('Coffee Table', [
+      WOOD,
+      [2, 5.8, 0.3, 1.2, 0.7, 0.06],
+      [2.1, 5.9, 0, 1, 0.5, 0.3],
+    ]),
+    furniturePiece(
       'Television',
       [WOOD, [1.6, 7.75, 0.1, 2.2, 0.4, 0.4]],
       [DARK, [1.95, 7.95, 0.6, 1.5, 0.06, 0.85]],
     ),
-    piece(
+    furniturePiece(
       'Bookshelf',
       [WOOD, [5.16, 6.3, 0, 0.35, 1.9, 2.1]],
       [CLAY, [5.12, 6.4, 1.1, 0.05, 0.7, 0.25]],
       [BLUE, [5.12, 7.3, 1.55, 0.05, 0.6, 0.25]],
     ),
-    piece(
+    furniturePiece(
       'Kitchen Counter',
       [WHITE, [7, 7.85, 0, 2.85, 0.6, 0.86], [9.25, 5.6, 0, 0.6, 2.25, 0.86]],
       [DARK, [7, 7.83, 0.86, 2.85, 0.62, 0.04], [9.23, 5.6, 0.86, 0.62, 2.25, 0.04]],
     ),
-    piece('Fridge', [STEEL, [6.2, 7.8, 0, 0.75, 0.65, 2]]),
-    piece(
+    furniturePiece('Fridge', [STEEL, [6.2, 7.8, 0, 0.75, 0.65, 2]]),
+    furniturePiece(
       'Kitchen Island',
       [SAGE, [6.7, 6, 0, 1.7, 0.8, 0.88]],
       [WOOD, [6.6, 5.9, 0.88, 1.9, 1, 0.05]],
     ),
-    piece('Dining Table', [
+    furniturePiece('Dining Table', [
       WOOD,
       [6.7, 1.9, 0.7, 2.2, 1, 0.06],
       [6.9, 2.1, 0, 0.1, 0.6, 0.7],
       [8.6, 2.1, 0, 0.1, 0.6, 0.7],
     ]),
     ...[6.85, 7.58, 8.3].flatMap((x) => [chair(x, 1.35, 'south'), chair(x, 3, 'north')]),
-    piece('Sideboard', [WHITE, [9.35, 3.1, 0, 0.45, 1.5, 0.8]]),
-    piece('Bench', [WOOD, [3.1, 0.3, 0, 0.4, 1.3, 0.45]]),
-    piece(
+    furniturePiece('Sideboard', [WHITE, [9.35, 3.1, 0, 0.45, 1.5, 0.8]]),
+    furniturePiece('Bench', [WOOD, [3.1, 0.3, 0, 0.4, 1.3, 0.45]]),
+    furniturePiece(
       'Washing Machine',
       [WHITE, [3.75, 0.2, 0, 0.62, 0.62, 0.86]],
       [DARK, [3.9, 0.82, 0.3, 0.32, 0.01, 0.32]],
     ),
-    piece(
+    furniturePiece(
       'Tumble Dryer',
       [WHITE, [4.42, 0.2, 0, 0.62, 0.62, 0.86]],
       [DARK, [4.57, 0.82, 0.3, 0.32, 0.01, 0.32]],
     ),
-    piece('Heat Pump', [STEEL, [4.9, 1.4, 0, 0.6, 0.7, 1.9]]),
-    piece(
+    furniturePiece('Heat Pump', [STEEL, [4.9, 1.4, 0, 0.6, 0.7, 1.9]]),
+    furniturePiece(
       'Car',
       [BLUE, [11, 0.3, 0.32, 1.8, 4.2, 0.55]],
       ['#2f3b44', [11.12, 1.2, 0.87, 1.56, 2.2, 0.5]],
@@ -91,20 +95,20 @@ export const furniture = {
     ),
   ],
   upperFloor: [
-    piece(
+    furniturePiece(
       'Bed',
       [WOOD, [1.9, 6.25, 0, 1.9, 2.2, 0.3], [1.9, 8.35, 0.3, 1.9, 0.1, 0.75]],
       [LINEN, [1.95, 6.3, 0.3, 1.8, 2.05, 0.22]],
       [BLUE, [1.93, 6.28, 0.52, 1.84, 1.3, 0.05]],
       [WHITE, [2.05, 7.75, 0.52, 0.7, 0.45, 0.12], [2.95, 7.75, 0.52, 0.7, 0.45, 0.12]],
     ),
-    piece('Bedside Tables', [
+    furniturePiece('Bedside Tables', [
       WOOD,
       [1.35, 7.95, 0, 0.45, 0.4, 0.5],
       [3.9, 7.95, 0, 0.45, 0.4, 0.5],
     ]),
-    piece('Wardrobe', [WHITE, [4.9, 4.3, 0, 0.6, 2.6, 2.2]]),
-    piece(
+    furniturePiece('Wardrobe', [WHITE, [4.9, 4.3, 0, 0.6, 2.6, 2.2]]),
+    furniturePiece(
       'Cot',
       [
         WHITE,
@@ -114,20 +118,20 @@ export const furniture = {
       ],
       [CLAY, [5.95, 7.25, 0.35, 1.3, 0.6, 0.08]],
     ),
-    piece('Play Rug', [SAND, [7, 5.2, 0.02, 1.9, 1.6, 0.015]]),
-    piece('Toy Shelf', [SAGE, [9.45, 4.2, 0, 0.35, 1.5, 0.9]]),
-    piece(
+    furniturePiece('Play Rug', [SAND, [7, 5.2, 0.02, 1.9, 1.6, 0.015]]),
+    furniturePiece('Toy Shelf', [SAGE, [9.45, 4.2, 0, 0.35, 1.5, 0.9]]),
+    furniturePiece(
       'Bathtub',
       [WHITE, [3.75, 0.25, 0, 1.75, 0.75, 0.55]],
       ['#cfe3ea', [3.85, 0.35, 0.55, 1.55, 0.55, 0.01]],
     ),
-    piece(
+    furniturePiece(
       'Washbasin',
       [WOOD, [6.2, 0.9, 0.4, 0.5, 1, 0.4]],
       [WHITE, [6.2, 0.9, 0.8, 0.5, 1, 0.08]],
     ),
-    piece('Toilet', [WHITE, [6.15, 2.05, 0, 0.55, 0.38, 0.42]]),
-    piece(
+    furniturePiece('Toilet', [WHITE, [6.15, 2.05, 0, 0.55, 0.38, 0.42]]),
+    furniturePiece(
       'Desk',
       [
         WOOD,
@@ -137,14 +141,14 @@ export const furniture = {
       ],
       [DARK, [8, 0.35, 0.85, 0.85, 0.05, 0.5]],
     ),
-    piece('Office Chair', [
+    furniturePiece('Office Chair', [
       DARK,
       [8.2, 1.15, 0.42, 0.5, 0.5, 0.08],
       [8.2, 1.6, 0.5, 0.5, 0.06, 0.55],
       [8.4, 1.35, 0, 0.1, 0.1, 0.42],
     ]),
     {
-      ...piece(
+      ...furniturePiece(
         'Railing',
         ['#55504b', [1.17, 0.3, 0.85, 0.05, 3.4, 0.05]],
         [
@@ -164,7 +168,7 @@ export const furniture = {
   ],
 }
 
-const grown = (name: string, ...bodies: Body[]): Thing => ({
+const gardenElement = (name: string, ...bodies: Body[]): Thing => ({
   type: 'GEOGRAPHICELEMENT',
   name,
   bodies,
@@ -185,9 +189,14 @@ function tree(x: number, y: number, size: number): Thing {
     [2.7, 0],
   ] as const
   const bodies: Body[] = [
-    { outline: round(x, y, 0.1 * size, 8), from: LAWN.top, length: size + 0.2, colour: '#7d6450' },
+    {
+      outline: roundOutline(x, y, 0.1 * size, 8),
+      from: LAWN.top,
+      length: size + 0.2,
+      colour: '#7d6450',
+    },
     ...crown.slice(0, -1).map(([from, radius], index) => ({
-      outline: round(x, y, radius * size, 12),
+      outline: roundOutline(x, y, radius * size, 12),
       from: from * size,
       length: (crown[index + 1]![0] - from) * size,
       colour: '#86a273',
@@ -199,13 +208,16 @@ function tree(x: number, y: number, size: number): Thing {
 export const LAWN = { west: -3, south: -4.2, top: -0.2 }
 
 export const garden: Thing[] = [
-  grown('Lawn', block([LAWN.west, LAWN.south, LAWN.top - 0.15, 18.4, 16.2, 0.15], '#9fb585')),
-  grown(
-    'Paths',
-    block([1.6, -4.2, -0.2, 1.6, 4.05, 0.06], '#cbc4b8'),
-    block([10.2, -4.2, -0.2, 3.5, 3.45, 0.06], '#b9b4ab'),
+  gardenElement(
+    'Lawn',
+    boxBody([LAWN.west, LAWN.south, LAWN.top - 0.15, 18.4, 16.2, 0.15], '#9fb585'),
   ),
-  grown('Terrace', block([0.4, 8.75, -0.2, 5.4, 2.6, 0.16], '#c3a585')),
+  gardenElement(
+    'Paths',
+    boxBody([1.6, -4.2, -0.2, 1.6, 4.05, 0.06], '#cbc4b8'),
+    boxBody([10.2, -4.2, -0.2, 3.5, 3.45, 0.06], '#b9b4ab'),
+  ),
+  gardenElement('Terrace', boxBody([0.4, 8.75, -0.2, 5.4, 2.6, 0.16], '#c3a585')),
   tree(-1.7, 1.4, 1.15),
   tree(7.6, -2.6, 0.9),
   tree(12.6, 8.8, 1.3),

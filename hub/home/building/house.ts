@@ -1,6 +1,6 @@
 import { furniture, garden } from './furniture'
 import {
-  block,
+  boxBody,
   rectangle,
   type Body,
   type Box,
@@ -18,8 +18,8 @@ import { writeModel, type Room, type Storey, type Thing } from './writeModel'
 const OUTER = 0.3
 const INNER = 0.12
 /** Height from a floor to its ceiling, and from a floor to the next one. */
-const CLEAR = 2.55
-export const STEP = 2.8
+const ROOM_HEIGHT = 2.55
+export const STOREY_HEIGHT = 2.8
 
 const OAK = '#c7a27a'
 const TILE = '#c9cdca'
@@ -27,16 +27,16 @@ const STONE = '#b7b1a8'
 const CONCRETE = '#f0eae0'
 const ROOFING = '#8d5b4c'
 
-const outer = (name: string, from: Point, to: Point, ...openings: Opening[]): Wall => ({
+const outerWall = (name: string, from: Point, to: Point, ...openings: Opening[]): Wall => ({
   name,
   from,
   to,
   thickness: OUTER,
-  height: CLEAR,
+  height: ROOM_HEIGHT,
   openings,
 })
-const inner = (name: string, from: Point, to: Point, ...openings: Opening[]): Wall => ({
-  ...outer(name, from, to, ...openings),
+const innerWall = (name: string, from: Point, to: Point, ...openings: Opening[]): Wall => ({
+  ...outerWall(name, from, to, ...openings),
   thickness: INNER,
 })
 const window = (at: number, width: number, sill = 0.9): Opening => ({
@@ -48,7 +48,7 @@ const window = (at: number, width: number, sill = 0.9): Opening => ({
 })
 const door = (at: number, width = 0.9): Opening => ({ kind: 'door', at, width, height: 2.1 })
 
-const room = (name: string, ...outline: Point[]): Room => ({ name, outline, height: CLEAR })
+const room = (name: string, ...outline: Point[]): Room => ({ name, outline, height: ROOM_HEIGHT })
 const floor = (
   name: string,
   colour: string,
@@ -56,19 +56,19 @@ const floor = (
 ): Thing => ({
   type: 'COVERING',
   name: `${name} Floor`,
-  bodies: boxes.map(([x, y, dx, dy]) => block([x, y, 0, dx, dy, 0.02], colour)),
+  bodies: boxes.map(([x, y, dx, dy]) => boxBody([x, y, 0, dx, dy, 0.02], colour)),
 })
 const slab = (name: string, ...boxes: Box[]): Thing => ({
   type: 'SLAB',
   name,
-  bodies: boxes.map((box) => block(box, CONCRETE)),
+  bodies: boxes.map((box) => boxBody(box, CONCRETE)),
 })
 
 const groundFloor: Storey = {
   name: 'Ground Floor',
   elevation: 0,
   walls: [
-    outer(
+    outerWall(
       'South Wall',
       [-0.15, 0],
       [10.15, 0],
@@ -82,26 +82,26 @@ const groundFloor: Storey = {
       window(4.75, 0.8, 1.3),
       window(7.95, 2.6),
     ),
-    outer('North Wall', [-0.15, 8.6], [10.15, 8.6], window(3, 3.4, 0.05), window(8, 2, 1.05)),
-    outer('West Wall', [0, 0.15], [0, 8.45], window(6.1, 2)),
-    outer('East Wall', [10, 0.15], [10, 8.45], door(2.4), window(7.1, 1, 1.05)),
-    inner('Hall Wall', [0.15, 3.9], [5.6, 3.9], door(2.5), { ...door(4.6), width: 0.8 }),
-    inner('Utility Wall', [3.6, 0.15], [3.6, 3.84], door(2.9, 0.8)),
-    inner('Dining Wall', [5.6, 0.15], [5.6, 8.45], {
+    outerWall('North Wall', [-0.15, 8.6], [10.15, 8.6], window(3, 3.4, 0.05), window(8, 2, 1.05)),
+    outerWall('West Wall', [0, 0.15], [0, 8.45], window(6.1, 2)),
+    outerWall('East Wall', [10, 0.15], [10, 8.45], door(2.4), window(7.1, 1, 1.05)),
+    innerWall('Hall Wall', [0.15, 3.9], [5.6, 3.9], door(2.5), { ...door(4.6), width: 0.8 }),
+    innerWall('Utility Wall', [3.6, 0.15], [3.6, 3.84], door(2.9, 0.8)),
+    innerWall('Dining Wall', [5.6, 0.15], [5.6, 8.45], {
       kind: 'passage',
       at: 4.5,
       width: 1.6,
       height: 2.2,
     }),
-    outer('Garage South Wall', [10.15, -0.6], [13.9, -0.6], {
+    outerWall('Garage South Wall', [10.15, -0.6], [13.9, -0.6], {
       kind: 'gate',
       at: 1.85,
       width: 2.8,
       height: 2.2,
       colour: '#8e9699',
     }),
-    outer('Garage North Wall', [10.15, 5.4], [13.9, 5.4], window(1.9, 1.2, 1.3)),
-    outer('Garage East Wall', [13.75, -0.45], [13.75, 5.25]),
+    outerWall('Garage North Wall', [10.15, 5.4], [13.9, 5.4], window(1.9, 1.2, 1.3)),
+    outerWall('Garage East Wall', [13.75, -0.45], [13.75, 5.25]),
   ],
   rooms: [
     room('Living Room', [0.15, 3.96], [5.54, 3.96], [5.54, 8.45], [0.15, 8.45]),
@@ -118,7 +118,7 @@ const groundFloor: Storey = {
     floor('Dining Room', OAK, [5.6, 0.15, 4.25, 4.75]),
     floor('Hall', STONE, [0.15, 0.15, 3.45, 3.69]),
     floor('Utility Room', TILE, [3.6, 0.15, 2, 3.69]),
-    { type: 'STAIR', name: 'Stairs', bodies: steps(14) },
+    { type: 'STAIR', name: 'Stairs', bodies: stairSteps(14) },
     ...furniture.groundFloor,
     ...garden,
   ],
@@ -126,9 +126,9 @@ const groundFloor: Storey = {
 
 const upperFloor: Storey = {
   name: 'Upper Floor',
-  elevation: STEP,
+  elevation: STOREY_HEIGHT,
   walls: [
-    outer(
+    outerWall(
       'South Wall',
       [-0.15, 0],
       [10.15, 0],
@@ -136,14 +136,14 @@ const upperFloor: Storey = {
       window(5.35, 0.8, 1.2),
       window(8.5, 1.6),
     ),
-    outer('North Wall', [-0.15, 8.6], [10.15, 8.6], window(2.9, 2.2), window(8, 1.8)),
-    outer('West Wall', [0, 0.15], [0, 8.45], window(6.1, 1.4)),
-    outer('East Wall', [10, 0.15], [10, 8.45], window(6.1, 1.4)),
-    inner('Bedroom Wall', [0.15, 3.9], [9.85, 3.9], door(2.5), door(6, 0.8)),
-    inner('Nursery Wall', [5.6, 3.96], [5.6, 8.45]),
-    inner('Bathroom Wall', [3.6, 2.7], [6.8, 2.7], door(1.6, 0.8)),
-    inner('Landing Wall', [3.6, 0.15], [3.6, 2.76]),
-    inner('Studio Wall', [6.8, 0.15], [6.8, 3.84], door(3.1, 0.8)),
+    outerWall('North Wall', [-0.15, 8.6], [10.15, 8.6], window(2.9, 2.2), window(8, 1.8)),
+    outerWall('West Wall', [0, 0.15], [0, 8.45], window(6.1, 1.4)),
+    outerWall('East Wall', [10, 0.15], [10, 8.45], window(6.1, 1.4)),
+    innerWall('Bedroom Wall', [0.15, 3.9], [9.85, 3.9], door(2.5), door(6, 0.8)),
+    innerWall('Nursery Wall', [5.6, 3.96], [5.6, 8.45]),
+    innerWall('Bathroom Wall', [3.6, 2.7], [6.8, 2.7], door(1.6, 0.8)),
+    innerWall('Landing Wall', [3.6, 0.15], [3.6, 2.76]),
+    innerWall('Studio Wall', [6.8, 0.15], [6.8, 3.84], door(3.1, 0.8)),
   ],
   rooms: [
     room('Bedroom', [0.15, 3.96], [5.54, 3.96], [5.54, 8.45], [0.15, 8.45]),
@@ -166,15 +166,15 @@ const upperFloor: Storey = {
     // The stairs come up through the gap at the west wall.
     slab(
       'Upper Floor',
-      [1.2, -0.15, CLEAR - STEP, 8.95, 8.9, STEP - CLEAR],
-      [-0.15, 3.75, CLEAR - STEP, 1.35, 5, STEP - CLEAR],
-      [-0.15, -0.15, CLEAR - STEP, 1.35, 0.4, STEP - CLEAR],
-      [-0.15, 0.25, CLEAR - STEP, 0.3, 3.5, STEP - CLEAR],
+      [1.2, -0.15, ROOM_HEIGHT - STOREY_HEIGHT, 8.95, 8.9, STOREY_HEIGHT - ROOM_HEIGHT],
+      [-0.15, 3.75, ROOM_HEIGHT - STOREY_HEIGHT, 1.35, 5, STOREY_HEIGHT - ROOM_HEIGHT],
+      [-0.15, -0.15, ROOM_HEIGHT - STOREY_HEIGHT, 1.35, 0.4, STOREY_HEIGHT - ROOM_HEIGHT],
+      [-0.15, 0.25, ROOM_HEIGHT - STOREY_HEIGHT, 0.3, 3.5, STOREY_HEIGHT - ROOM_HEIGHT],
     ),
     {
       type: 'ROOF',
       name: 'Garage Roof',
-      bodies: [block([10.15, -0.85, CLEAR - STEP, 3.95, 6.5, 0.22], '#9aa88a')],
+      bodies: [boxBody([10.15, -0.85, ROOM_HEIGHT - STOREY_HEIGHT, 3.95, 6.5, 0.22], '#9aa88a')],
     },
     floor('Bedroom', OAK, [0.15, 3.84, 5.45, 4.61]),
     floor("Mia's Room", '#d3b48f', [5.6, 3.84, 4.25, 4.61]),
@@ -191,11 +191,18 @@ const middle = 4.3
 
 const roof: Storey = {
   name: 'Roof',
-  elevation: 2 * STEP,
+  elevation: 2 * STOREY_HEIGHT,
   walls: [],
   rooms: [],
   things: [
-    slab('Attic Floor', [-0.15, -0.15, CLEAR - STEP, 10.3, 8.9, STEP - CLEAR]),
+    slab('Attic Floor', [
+      -0.15,
+      -0.15,
+      ROOM_HEIGHT - STOREY_HEIGHT,
+      10.3,
+      8.9,
+      STOREY_HEIGHT - ROOM_HEIGHT,
+    ]),
     {
       type: 'ROOF',
       name: 'Roof',
@@ -232,12 +239,12 @@ const roof: Storey = {
         colour: '#f3eee5',
       })),
     },
-    { type: 'ROOF', name: 'Chimney', bodies: [block([2.6, 5, 1.2, 0.6, 0.6, 2.2], '#b9a596')] },
+    { type: 'ROOF', name: 'Chimney', bodies: [boxBody([2.6, 5, 1.2, 0.6, 0.6, 2.2], '#b9a596')] },
   ],
 }
 
-function steps(count: number): Body[] {
-  const rise = STEP / (count + 1)
+function stairSteps(count: number): Body[] {
+  const rise = STOREY_HEIGHT / (count + 1)
   return Array.from({ length: count }, (_, index) => ({
     outline: rectangle(0.2, 0.3 + index * 0.245, 0.95, 0.265),
     from: 0,

@@ -24,13 +24,13 @@ export const rectangle = (x: number, y: number, dx: number, dy: number): Point[]
   [x, y + dy],
 ]
 
-export const round = (x: number, y: number, radius: number, corners = 12): Point[] =>
+export const roundOutline = (x: number, y: number, radius: number, corners = 12): Point[] =>
   Array.from({ length: corners }, (_, index) => {
     const angle = (index / corners) * 2 * Math.PI
     return [x + radius * Math.cos(angle), y + radius * Math.sin(angle)]
   })
 
-export const block = ([x, y, z, dx, dy, dz]: Box, colour: string): Body => ({
+export const boxBody = ([x, y, z, dx, dy, dz]: Box, colour: string): Body => ({
   outline: rectangle(x, y, dx, dy),
   from: z,
   length: dz,
@@ -64,7 +64,7 @@ const GLASS = '#b9d6e3'
  * its own height. The box begins `at` metres from the start of the wall. The wall must run east or
  * north.
  */
-export function pieceOf({ from, to }: Wall, at: number, length: number, thickness: number) {
+export function boxInWall({ from, to }: Wall, at: number, length: number, thickness: number) {
   const runsEast = from[1] === to[1]
   const x = runsEast ? from[0] + at : from[0] - thickness / 2
   const y = runsEast ? from[1] - thickness / 2 : from[1] + at
@@ -79,8 +79,8 @@ export function fillingOf(wall: Wall, opening: Opening): Body[] {
   const { kind, at, width, height, sill = 0, colour = '#c9ab87' } = opening
   const left = at - width / 2
   const piece = (from: number, length: number, z: number, tall: number, depth = FRAME.depth) =>
-    pieceOf(wall, left + from, length, depth)(sill + z, tall)
-  const frame = (...box: Parameters<typeof piece>) => block(piece(...box), FRAME.colour)
+    boxInWall(wall, left + from, length, depth)(sill + z, tall)
+  const frame = (...box: Parameters<typeof piece>) => boxBody(piece(...box), FRAME.colour)
   const inner = width - 2 * FRAME.width
   const sides = [
     frame(0, FRAME.width, 0, height),
@@ -88,13 +88,16 @@ export function fillingOf(wall: Wall, opening: Opening): Body[] {
     frame(FRAME.width, inner, height - FRAME.width, FRAME.width),
   ]
   const leaf = (depth: number): Body =>
-    block(piece(FRAME.width, inner, 0, height - FRAME.width, depth), colour)
+    boxBody(piece(FRAME.width, inner, 0, height - FRAME.width, depth), colour)
   if (kind === 'gate') return [...sides, leaf(0.06)]
   if (kind === 'door') return [...sides, leaf(0.045)]
   const panes = Math.max(1, Math.round(width / 1.3))
   const bars = Array.from({ length: panes - 1 }, (_, index) =>
     frame(((index + 1) * width) / panes - 0.03, 0.06, FRAME.width, height - 2 * FRAME.width),
   )
-  const glass = block(piece(FRAME.width, inner, FRAME.width, height - 2 * FRAME.width, 0.02), GLASS)
+  const glass = boxBody(
+    piece(FRAME.width, inner, FRAME.width, height - 2 * FRAME.width, 0.02),
+    GLASS,
+  )
   return [...sides, frame(FRAME.width, inner, 0, FRAME.width), ...bars, { ...glass, clear: 0.65 }]
 }

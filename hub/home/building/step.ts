@@ -8,8 +8,8 @@ export type Value = Raw | string | number | null | readonly Value[]
 export const NONE = null
 /** Marks an attribute whose value is derived from others. */
 export const DERIVED = new Raw('*')
-export const choice = (name: string) => new Raw(`.${name}.`)
-export const whole = (number: number) => new Raw(String(number))
+export const enumValue = (name: string) => new Raw(`.${name}.`)
+export const integer = (number: number) => new Raw(String(number))
 
 /**
  * Writes a STEP file, the exchange format of building models. It consists of numbered records that
@@ -17,18 +17,18 @@ export const whole = (number: number) => new Raw(String(number))
  */
 export class StepFile {
   private readonly lines: string[] = []
-  private readonly known = new Map<string, Raw>()
+  private readonly references = new Map<string, Raw>()
 
   /** Adds a record, unless the file already contains an equal one. Returns the reference to it. */
   addOnce(type: string, ...values: Value[]): Raw {
-    const record = `${type}(${values.map(written).join()})`
-    const reference = this.known.get(record) ?? this.append(record)
-    this.known.set(record, reference)
+    const record = `${type}(${values.map(toStepText).join()})`
+    const reference = this.references.get(record) ?? this.append(record)
+    this.references.set(record, reference)
     return reference
   }
 
   add(type: string, ...values: Value[]): Raw {
-    return this.append(`${type}(${values.map(written).join()})`)
+    return this.append(`${type}(${values.map(toStepText).join()})`)
   }
 
   private append(record: string): Raw {
@@ -37,7 +37,7 @@ export class StepFile {
   }
 
   text(name: string, schema: string): string {
-    const file = [name, '2026-01-01T00:00:00', [''], [''], '', '', ''].map(written).join()
+    const file = [name, '2026-01-01T00:00:00', [''], [''], '', '', ''].map(toStepText).join()
     return [
       'ISO-10303-21;',
       'HEADER;',
@@ -54,15 +54,15 @@ export class StepFile {
   }
 }
 
-function written(value: Value): string {
+function toStepText(value: Value): string {
   if (value === null) return '$'
   if (value instanceof Raw) return value.text
   if (typeof value === 'string') return `'${value.replaceAll("'", "''")}'`
-  if (typeof value === 'number') return real(value)
-  return `(${value.map(written).join()})`
+  if (typeof value === 'number') return toRealText(value)
+  return `(${value.map(toStepText).join()})`
 }
 
-const real = (number: number) => {
+const toRealText = (number: number) => {
   const text = String(Math.round(number * 1e5) / 1e5)
   return text.includes('.') ? text : `${text}.`
 }

@@ -1,5 +1,5 @@
-import { fillingOf, lengthOf, pieceOf, block, type Body, type Point, type Wall } from './shapes'
-import { choice, DERIVED, NONE, type Raw, StepFile, type Value, whole } from './step'
+import { fillingOf, lengthOf, boxInWall, boxBody, type Body, type Point, type Wall } from './shapes'
+import { enumValue, DERIVED, NONE, type Raw, StepFile, type Value, integer } from './step'
 
 export interface Room {
   name: string
@@ -44,7 +44,7 @@ export function writeModel(name: string, storeys: readonly Storey[]): string {
    * Returns the attributes with which each IFC record of the building begins: an id, no owner, a
    * name, no description.
    */
-  const root = (title: string | null): Value[] => [idOf(++ids), NONE, title, NONE]
+  const rootAttributes = (title: string | null): Value[] => [idOf(++ids), NONE, title, NONE]
 
   const point = (...at: number[]) => file.addOnce('IFCCARTESIANPOINT', at)
   const direction = (...way: number[]) => file.addOnce('IFCDIRECTION', way)
@@ -61,13 +61,13 @@ export function writeModel(name: string, storeys: readonly Storey[]): string {
     'IFCGEOMETRICREPRESENTATIONCONTEXT',
     NONE,
     'Model',
-    whole(3),
+    integer(3),
     0.00001,
     axes(0),
     NONE,
   )
   const unit = (kind: string, measure: string) =>
-    file.add('IFCSIUNIT', DERIVED, choice(kind), NONE, choice(measure))
+    file.add('IFCSIUNIT', DERIVED, enumValue(kind), NONE, enumValue(measure))
   const units = file.add('IFCUNITASSIGNMENT', [
     unit('LENGTHUNIT', 'METRE'),
     unit('AREAUNIT', 'SQUARE_METRE'),
@@ -75,21 +75,21 @@ export function writeModel(name: string, storeys: readonly Storey[]): string {
     unit('PLANEANGLEUNIT', 'RADIAN'),
   ])
 
-  function style(colour: string, clear = 0) {
+  function style(colour: string, transparency = 0) {
     const parts = [1, 3, 5].map((at) => parseInt(colour.slice(at, at + 2), 16) / 255)
     const rgb = file.addOnce('IFCCOLOURRGB', NONE, ...parts)
-    const look = file.addOnce(
+    const rendering = file.addOnce(
       'IFCSURFACESTYLERENDERING',
-      ...[rgb, clear, NONE, NONE, NONE, NONE, NONE, NONE],
-      choice('NOTDEFINED'),
+      ...[rgb, transparency, NONE, NONE, NONE, NONE, NONE, NONE],
+      enumValue('NOTDEFINED'),
     )
-    return file.addOnce('IFCSURFACESTYLE', colour, choice('BOTH'), [look])
+    return file.addOnce('IFCSURFACESTYLE', colour, enumValue('BOTH'), [rendering])
   }
 
   function solid({ outline, from, length, upright, colour, clear }: Body): Raw {
     const corners = [...outline, outline[0]!].map((corner) => point(...corner))
     const line = file.add('IFCPOLYLINE', corners)
-    const profile = file.add('IFCARBITRARYCLOSEDPROFILEDEF', choice('AREA'), NONE, line)
+    const profile = file.add('IFCARBITRARYCLOSEDPROFILEDEF', enumValue('AREA'), NONE, line)
     const up = direction(0, 0, 1)
     const body = file.add('IFCEXTRUDEDAREASOLID', profile, axes(from, upright), up, length)
     file.add('IFCSTYLEDITEM', body, [style(colour, clear)], NONE)
@@ -102,18 +102,36 @@ export function writeModel(name: string, storeys: readonly Storey[]): string {
     ])
 
   const aggregate = (whole: Raw, parts: Raw[]) =>
-    file.add('IFCRELAGGREGATES', ...root(null), whole, parts)
+    file.add('IFCRELAGGREGATES', ...rootAttributes(null), whole, parts)
 
-  const project = file.add('IFCPROJECT', ...root(name), NONE, NONE, NONE, [context], units)
+  const project = file.add(
+    'IFCPROJECT',
+    ...rootAttributes(name),
+    NONE,
+    NONE,
+    NONE,
+    [context],
+    units,
+  )
   const ground = placeIn(null)
   const site = file.add(
     'IFCSITE',
-    ...[...root('Garden'), NONE, ground, NONE, NONE, choice('ELEMENT')],
+    ...[...rootAttributes('Garden'), NONE, ground, NONE, NONE, enumValue('ELEMENT')],
     ...[NONE, NONE, NONE, NONE, NONE],
   )
   const house = file.add(
     'IFCBUILDING',
-    ...[...root(name), NONE, placeIn(ground), NONE, NONE, choice('ELEMENT'), NONE, NONE, NONE],
+    ...[
+      ...rootAttributes(name),
+      NONE,
+      placeIn(ground),
+      NONE,
+      NONE,
+      enumValue('ELEMENT'),
+      NONE,
+      NONE,
+      NONE,
+    ],
   )
   aggregate(project, [site])
   aggregate(site, [house])
@@ -127,57 +145,72 @@ export function writeModel(name: string, storeys: readonly Storey[]): string {
     const place = placeIn(ground, elevation)
     const record = file.add(
       'IFCBUILDINGSTOREY',
-      ...[...root(title), NONE, place, NONE, NONE, choice('ELEMENT'), elevation],
+      ...[...rootAttributes(title), NONE, place, NONE, NONE, enumValue('ELEMENT'), elevation],
     )
-    const product = (type: string, what: string, bodies: Body[], ...rest: Value[]) =>
-      file.add(`IFC${type}`, ...root(what), NONE, placeIn(place), shape(bodies), ...rest)
+    const product = (type: string, elementName: string, bodies: Body[], ...rest: Value[]) =>
+      file.add(
+        `IFC${type}`,
+        ...rootAttributes(elementName),
+        NONE,
+        placeIn(place),
+        shape(bodies),
+        ...rest,
+      )
 
     const parts = [
-      ...things.map(({ type, name: what, bodies }) =>
-        product(type, what, bodies, NONE, choice('NOTDEFINED')),
+      ...things.map(({ type, name: elementName, bodies }) =>
+        product(type, elementName, bodies, NONE, enumValue('NOTDEFINED')),
       ),
       ...walls.flatMap((wall) => writeWall(wall, product)),
     ]
-    file.add('IFCRELCONTAINEDINSPATIALSTRUCTURE', ...root(null), parts, record)
+    file.add('IFCRELCONTAINEDINSPATIALSTRUCTURE', ...rootAttributes(null), parts, record)
     aggregate(
       record,
-      rooms.map(({ name: what, outline, height }) => {
+      rooms.map(({ name: elementName, outline, height }) => {
         const air = { outline, from: 0, length: height, colour: '#ffffff', clear: 1 }
-        return product('SPACE', what, [air], what, choice('ELEMENT'), choice('INTERNAL'), NONE)
+        return product(
+          'SPACE',
+          elementName,
+          [air],
+          elementName,
+          enumValue('ELEMENT'),
+          enumValue('INTERNAL'),
+          NONE,
+        )
       }),
     )
     return record
   }
 
-  type Product = (type: string, what: string, bodies: Body[], ...rest: Value[]) => Raw
+  type Product = (type: string, elementName: string, bodies: Body[], ...rest: Value[]) => Raw
 
   function writeWall(wall: Wall, product: Product): Raw[] {
     const { name: title, thickness, height, openings = [] } = wall
-    const whole = pieceOf(wall, 0, lengthOf(wall), thickness)(0, height)
-    const record = product('WALL', title, [block(whole, PLASTER)], NONE, choice('SOLIDWALL'))
+    const wallBox = boxInWall(wall, 0, lengthOf(wall), thickness)(0, height)
+    const record = product('WALL', title, [boxBody(wallBox, PLASTER)], NONE, enumValue('SOLIDWALL'))
     const fillings = openings.flatMap((opening) => {
       const { kind, at, width, height: tall, sill = 0 } = opening
       // The hole is deeper than the wall. If it had the same depth, the surface of the wall could
       // remain visible in front of it.
-      const hole = pieceOf(wall, at - width / 2, width, thickness + 0.2)(sill, tall)
+      const hole = boxInWall(wall, at - width / 2, width, thickness + 0.2)(sill, tall)
       const air = product(
         'OPENINGELEMENT',
         title,
-        [block(hole, '#ffffff')],
+        [boxBody(hole, '#ffffff')],
         NONE,
-        choice('OPENING'),
+        enumValue('OPENING'),
       )
-      file.add('IFCRELVOIDSELEMENT', ...root(null), record, air)
+      file.add('IFCRELVOIDSELEMENT', ...rootAttributes(null), record, air)
       if (kind === 'passage') return []
       const isWindow = kind === 'window'
       const filling = product(
         isWindow ? 'WINDOW' : 'DOOR',
         title,
         fillingOf(wall, opening),
-        ...[NONE, tall, width, choice(isWindow ? 'WINDOW' : 'DOOR')],
-        ...[choice(isWindow ? 'SINGLE_PANEL' : 'SINGLE_SWING_LEFT'), NONE],
+        ...[NONE, tall, width, enumValue(isWindow ? 'WINDOW' : 'DOOR')],
+        ...[enumValue(isWindow ? 'SINGLE_PANEL' : 'SINGLE_SWING_LEFT'), NONE],
       )
-      file.add('IFCRELFILLSELEMENT', ...root(null), air, filling)
+      file.add('IFCRELFILLSELEMENT', ...rootAttributes(null), air, filling)
       return [filling]
     })
     return [record, ...fillings]

@@ -5,7 +5,7 @@ import type { SentDevice, SentIntegration, SentRoom } from '../home'
 import { createEntities } from './homeAssistant'
 import { createGroupAddresses, type KnxAddress } from './knx'
 import { createMatterNodes } from './matter'
-import { createZwaveDatapoints, createZigbeeDatapoints } from './radio'
+import { createZwaveDatapoints, createZigbeeDatapoints } from './wireless'
 import { boilerRegisters, ventilationObjects } from './registers'
 
 /** The response to a request for the datapoints of an integration. */
@@ -28,22 +28,22 @@ export function createBuses(
 ): Buses {
   const buses: Buses = { datapoints: new Map(), matterNodes: new Map() }
   for (const { id, integrationType } of integrations) {
-    const own = devices.filter(({ integrationId }) => integrationId === id)
+    const ownDevices = devices.filter(({ integrationId }) => integrationId === id)
     switch (integrationType) {
       case 'knx':
-        buses.datapoints.set(id, { knx: createGroupAddresses(own, rooms, extraAddresses) })
+        buses.datapoints.set(id, { knx: createGroupAddresses(ownDevices, rooms, extraAddresses) })
         break
       case 'matter':
-        buses.matterNodes.set(id, createMatterNodes(own))
+        buses.matterNodes.set(id, createMatterNodes(ownDevices))
         break
       case 'homeassistant':
-        buses.datapoints.set(id, { homeassistant: createEntities(own, rooms) })
+        buses.datapoints.set(id, { homeassistant: createEntities(ownDevices, rooms) })
         break
       case 'zwave':
-        buses.datapoints.set(id, { zwave: createZwaveDatapoints(own) })
+        buses.datapoints.set(id, { zwave: createZwaveDatapoints(ownDevices) })
         break
       case 'zigbee':
-        buses.datapoints.set(id, { zigbee: createZigbeeDatapoints(own) })
+        buses.datapoints.set(id, { zigbee: createZigbeeDatapoints(ownDevices) })
         break
       case 'modbus':
         buses.datapoints.set(id, { modbus: boilerRegisters() })
@@ -60,20 +60,20 @@ export function createBuses(
 export function hasDatapoint(
   { datapoints, matterNodes }: Buses,
   integrationId: string,
-  wanted: string,
+  datapointId: string,
 ) {
   const { knx, homeassistant, zwave, zigbee } = datapoints.get(integrationId) ?? {}
-  const isWanted = ({ id }: { id: string }) => id === wanted
+  const isMatch = ({ id }: { id: string }) => id === datapointId
   return Boolean(
-    knx?.some(({ groupAddress }) => groupAddress === wanted) ||
-    homeassistant?.some(isWanted) ||
-    zwave?.values.some(isWanted) ||
-    zigbee?.clusters.some(({ attributes }) => attributes.some(isWanted)) ||
+    knx?.some(({ groupAddress }) => groupAddress === datapointId) ||
+    homeassistant?.some(isMatch) ||
+    zwave?.values.some(isMatch) ||
+    zigbee?.clusters.some(({ attributes }) => attributes.some(isMatch)) ||
     matterNodes
       .get(integrationId)
       ?.some(({ endpoints }) =>
         endpoints.some(({ properties }) =>
-          properties.some(({ propertyId }) => propertyId === wanted),
+          properties.some(({ propertyId }) => propertyId === datapointId),
         ),
       ),
   )

@@ -8,7 +8,7 @@ const entity = (
   entityId: string,
   friendlyName: string | undefined,
   state: unknown,
-  about: Partial<HaEntity> = {},
+  extraFields: Partial<HaEntity> = {},
 ): HaEntity => ({
   id: `entity-${entityId}`,
   entityId,
@@ -16,7 +16,7 @@ const entity = (
   friendlyName,
   state: String(state),
   attributes: { friendly_name: friendlyName },
-  ...about,
+  ...extraFields,
 })
 
 /** Entities of the Home Assistant server that belong to no device of this home. */
@@ -47,7 +47,7 @@ const otherEntities = [
  * only measures has one for each value.
  */
 export function createEntities(devices: SentDevice[], rooms: SentRoom[]): HaEntity[] {
-  const own = devices.flatMap((device) => {
+  const deviceEntities = devices.flatMap((device) => {
     const name = device.id.replaceAll('-', '_')
     const haAreaName = rooms.find(({ id }) => id === device.roomId)?.roomName
     const domain = device.deviceType ?? ''
@@ -56,31 +56,35 @@ export function createEntities(devices: SentDevice[], rooms: SentRoom[]): HaEnti
       return device.values.map((value) => {
         const entityId = `sensor.${name}_${value.valueKey}`
         const title = `${device.deviceName} ${value.name}`
-        const found = entity(entityId, title, value.currentValue, { haAreaName })
-        linkTo(value, found, 'state')
-        return found
+        const newEntity = entity(entityId, title, value.currentValue, { haAreaName })
+        linkToEntity(value, newEntity, 'state')
+        return newEntity
       })
     }
     const values = device.values.map(({ valueKey, currentValue }) => [valueKey, currentValue])
-    const found = entity(`${domain}.${name}`, device.deviceName, stateOf(first), {
+    const newEntity = entity(`${domain}.${name}`, device.deviceName, stateOf(first), {
       haAreaName,
       attributes: { friendly_name: device.deviceName, ...Object.fromEntries(values.slice(1)) },
     })
     for (const value of device.values)
-      linkTo(value, found, value === first ? 'state' : value.valueKey)
-    return [found]
+      linkToEntity(value, newEntity, value === first ? 'state' : value.valueKey)
+    return [newEntity]
   })
-  return [...own, ...otherEntities]
+  return [...deviceEntities, ...otherEntities]
 }
 
 const stateOf = ({ currentValue }: SentValue) =>
   typeof currentValue === 'boolean' ? (currentValue ? 'on' : 'off') : currentValue
 
-export function linkTo(value: SentValue, { id, entityId, domain }: HaEntity, haField: string) {
+export function linkToEntity(
+  value: SentValue,
+  { id, entityId, domain }: HaEntity,
+  haField: string,
+) {
   const link = { propertyType: 'homeassistant', haEntityId: id, entityId } as const
-  const about = { entityId, domain }
-  setLink(value, 'status', { ...link, transformerConfig: { ...about, haField } })
+  const entityFields = { entityId, domain }
+  setLink(value, 'status', { ...link, transformerConfig: { ...entityFields, haField } })
   if (value.modeSettable === false) return
-  const transformerConfig = { ...about, haDomain: domain, haService: 'turn_on' }
+  const transformerConfig = { ...entityFields, haDomain: domain, haService: 'turn_on' }
   setLink(value, 'control', { ...link, transformerConfig })
 }

@@ -19,9 +19,9 @@ const mainGroups: Record<string, number> = {
   sensor: 5,
   binary_sensor: 5,
 }
-const OTHERS = 6
-const WALL_SWITCHES = 7
-const EXTRA = 8
+const OTHER_GROUP = 6
+const WALL_SWITCH_GROUP = 7
+const FIRST_EXTRA_GROUP = 8
 
 const formats: Record<string, string> = {
   '1.001': 'Switch',
@@ -43,20 +43,25 @@ const CYCLE_SECONDS = 300
 export function createGroupAddresses(
   devices: SentDevice[],
   rooms: SentRoom[],
-  extra: number,
+  extraCount: number,
   addresses: KnxAddress[] = [],
 ): KnxAddress[] {
-  const taken = new Map<string, number>()
+  const addressCounts = new Map<string, number>()
   const lineOf = (groupAddress: string) => groupAddress.replace(/\/\d+$/, '')
-  const take = (line: string) => taken.set(line, (taken.get(line) ?? 0) + 1)
-  for (const { groupAddress } of addresses) take(lineOf(groupAddress))
+  const countAddress = (line: string) => addressCounts.set(line, (addressCounts.get(line) ?? 0) + 1)
+  for (const { groupAddress } of addresses) countAddress(lineOf(groupAddress))
 
-  function add(main: number, middle: number, about: Omit<KnxAddress, 'groupAddress'>) {
+  function add(main: number, middle: number, addressFields: Omit<KnxAddress, 'groupAddress'>) {
     const line = `${main}/${middle}`
-    const groupAddress = `${line}/${taken.get(line) ?? 0}`
-    take(line)
-    const dptFormat = formats[String(about.dpt)]
-    addresses.push({ groupAddress, ...about, dptFormat, knx_address_id: `ga-${groupAddress}` })
+    const groupAddress = `${line}/${addressCounts.get(line) ?? 0}`
+    countAddress(line)
+    const dptFormat = formats[String(addressFields.dpt)]
+    addresses.push({
+      groupAddress,
+      ...addressFields,
+      dptFormat,
+      knx_address_id: `ga-${groupAddress}`,
+    })
     return groupAddress
   }
 
@@ -67,7 +72,7 @@ export function createGroupAddresses(
         if (referenceType === 'attribute') continue
         const isStatus = referenceType === 'status'
         const groupAddress = add(
-          mainGroups[device.deviceType ?? ''] ?? OTHERS,
+          mainGroups[device.deviceType ?? ''] ?? OTHER_GROUP,
           room?.floorNumber ?? 0,
           {
             addressName: `${device.deviceName} ${value.name}${isStatus ? ' Status' : ''}`,
@@ -88,19 +93,22 @@ export function createGroupAddresses(
   for (const { roomName, floorNumber } of rooms) {
     for (const rocker of ['Left', 'Right']) {
       const addressName = `${roomName} Wall Switch ${rocker}`
-      add(WALL_SWITCHES, floorNumber ?? 0, { addressName, dptType: 'DPST-1-1' })
+      add(WALL_SWITCH_GROUP, floorNumber ?? 0, { addressName, dptType: 'DPST-1-1' })
     }
   }
-  for (let index = 0; index < extra; index++) {
-    const circuit = Math.floor(index / uses.length)
-    const [use, dpt] = uses[index % uses.length]!
+  for (let index = 0; index < extraCount; index++) {
+    const circuit = Math.floor(index / circuitDatapoints.length)
+    const [use, dpt] = circuitDatapoints[index % circuitDatapoints.length]!
     const addressName = `${rooms[circuit % rooms.length]?.roomName} Circuit ${circuit + 1} ${use}`
-    add(EXTRA + Math.floor(index / 2000), Math.floor(index / 250) % 8, { addressName, dpt })
+    add(FIRST_EXTRA_GROUP + Math.floor(index / 2000), Math.floor(index / 250) % 8, {
+      addressName,
+      dpt,
+    })
   }
   return addresses
 }
 
-const uses = [
+const circuitDatapoints = [
   ['On/Off', '1.001'],
   ['On/Off Status', '1.011'],
   ['Dimming', '3.007'],

@@ -1,7 +1,7 @@
 import type { ValueReference } from '@/devices/editor/references/references'
 import type { SentValue } from '../home'
 
-type Side = 'control' | 'status'
+type LinkDirection = 'control' | 'status'
 
 /** The field of a link that contains the id of the datapoint, by type of link. */
 const idFields: Record<ValueReference['propertyType'], string> = {
@@ -18,15 +18,16 @@ export const isLinkType = (type: unknown): type is ValueReference['propertyType'
 export const datapointOf = (link: ValueReference) => String(link[idFields[link.propertyType]] ?? '')
 
 /** Links a value to a datapoint, or removes its link if `link` is null or names no datapoint. */
-export function setLink(value: SentValue, side: Side, link: ValueReference | null) {
-  for (const kind of ['Reference', 'Knx', 'Matter']) delete value[side + kind]
+export function setLink(value: SentValue, direction: LinkDirection, link: ValueReference | null) {
+  for (const kind of ['Reference', 'Knx', 'Matter']) delete value[direction + kind]
   const propertyId = link && datapointOf(link)
   if (!link || !propertyId) return
   const { propertyType, groupAddress, dpt, clusterId, attributeId } = link
   const transformerConfig = { ...link.transformerConfig, groupAddress }
-  value[`${side}Reference`] = { propertyType, propertyId, transformerConfig }
-  if (propertyType === 'knx') value[`${side}Knx`] = { groupAddress, dptType: dpt }
-  if (propertyType === 'matter') value[`${side}Matter`] = { propertyId, clusterId, attributeId }
+  value[`${direction}Reference`] = { propertyType, propertyId, transformerConfig }
+  if (propertyType === 'knx') value[`${direction}Knx`] = { groupAddress, dptType: dpt }
+  if (propertyType === 'matter')
+    value[`${direction}Matter`] = { propertyId, clusterId, attributeId }
 }
 
 /**

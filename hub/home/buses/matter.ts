@@ -21,11 +21,11 @@ const clusterNames: Record<number, string> = {
   1030: 'Occupancy Sensing',
 }
 /** The manufacturer-specific cluster, for values that the Matter standard doesn't define. */
-const OWN_CLUSTER = 0xfff1fc00
+const MANUFACTURER_CLUSTER = 0xfff1fc00
 /** A BigInt, because node ids exceed the safe integers of JavaScript. */
 const FIRST_NODE = 0x5f3a_91c2_0000_0000n
 
-const makers = ['Lindgrove', 'Fernhall', 'Quiet Oak']
+const manufacturers = ['Lindgrove', 'Fernhall', 'Quiet Oak']
 
 const typeIds: Record<string, number> = {
   switch: 266,
@@ -35,7 +35,7 @@ const typeIds: Record<string, number> = {
   binary_sensor: 21,
 }
 
-function typeOf({ deviceType, values }: SentDevice): number | undefined {
+function deviceTypeIdOf({ deviceType, values }: SentDevice): number | undefined {
   const has = (key: string) => values.some(({ valueKey }) => valueKey === key)
   if (deviceType !== 'light') return typeIds[deviceType ?? '']
   if (has('color')) return 269
@@ -62,27 +62,27 @@ export function nodeOf(device: SentDevice, index: number): MatterNode {
     available: true,
     protocolEndpointId: endpointId,
   }
-  const maker = index % makers.length
-  const about = {
-    vendor_name: makers[maker]!,
+  const manufacturerIndex = index % manufacturers.length
+  const productFields = {
+    vendor_name: manufacturers[manufacturerIndex]!,
     product_name: `${typeName(device)} M${index + 2}`,
   }
   return {
     node_id: String(FIRST_NODE + BigInt(index + 1)),
     nodeLabel: device.deviceName,
-    vendorId: 0xfff1 + maker,
+    vendorId: 0xfff1 + manufacturerIndex,
     productId: 0x8000 + index,
     available: true,
     commissionedAt: device.createdAt,
     metadata: {
-      ...about,
+      ...productFields,
       interview_status: 'complete',
       endpoints_interviewed: 2,
       total_endpoints: 2,
     },
     endpoints: [
-      endpoint(`${device.id}/0`, 0, 'Root Node', 22, information(device, about)),
-      endpoint(endpointId, 1, typeName(device), typeOf(device), propertiesOf(device)),
+      endpoint(`${device.id}/0`, 0, 'Root Node', 22, infoAttributes(device, productFields)),
+      endpoint(endpointId, 1, typeName(device), deviceTypeIdOf(device), propertiesOf(device)),
     ],
   }
 }
@@ -108,11 +108,11 @@ function endpoint(
   }
 }
 
-function information(
+function infoAttributes(
   { id, createdAt }: SentDevice,
   { vendor_name, product_name }: { vendor_name: string; product_name: string },
 ): MatterAttribute[] {
-  const facts = [
+  const attributes = [
     [40, 1, 'Vendor Name', 'string', vendor_name],
     [40, 3, 'Product Name', 'string', product_name],
     [40, 15, 'Serial Number', 'string', `LH-${id.length}${id.charCodeAt(0)}-0417`],
@@ -121,7 +121,7 @@ function information(
     [51, 2, 'Up Time', 'uint64', 1_209_600],
     [51, 8, 'Test Event Triggers Enabled', 'bool', false],
   ] as const
-  return facts.map(([clusterId, attributeId, propertyName, dataType, currentValue], at) => ({
+  return attributes.map(([clusterId, attributeId, propertyName, dataType, currentValue], at) => ({
     propertyId: `${id}/information/${at}`,
     clusterId,
     clusterName: clusterNames[clusterId],
@@ -138,7 +138,7 @@ function information(
 function propertiesOf(device: SentDevice): MatterAttribute[] {
   return device.values.flatMap((value, index) => {
     const mappings = mappingsOf(value)
-    const { matterClusterId = OWN_CLUSTER, matterAttributeId = index } = mappings[0] ?? {}
+    const { matterClusterId = MANUFACTURER_CLUSTER, matterAttributeId = index } = mappings[0] ?? {}
     const property = {
       propertyId: `${device.id}/${value.valueKey}`,
       clusterId: matterClusterId,

@@ -27,7 +27,7 @@ export const boilerRegisters = (): ModbusRegister[] => [
   register(900, 'Operating Hours', 'uint32', 24_332),
 ]
 
-const object = (
+const bacnetObject = (
   object_instance: number,
   object_name: string,
   object_type: string,
@@ -45,8 +45,8 @@ const object = (
 })
 
 export const ventilationObjects = (): BacnetObject[] => [
-  object(1, 'Supply Air Temperature', 'analog-input', 20.4),
-  object(2, 'Exhaust Air Temperature', 'analog-input', 21.9),
-  object(7, 'Fan Level', 'multi-state-value', 2, false),
-  object(9, 'Filter Alarm', 'binary-input', false),
+  bacnetObject(1, 'Supply Air Temperature', 'analog-input', 20.4),
+  bacnetObject(2, 'Exhaust Air Temperature', 'analog-input', 21.9),
+  bacnetObject(7, 'Fan Level', 'multi-state-value', 2, false),
+  bacnetObject(9, 'Filter Alarm', 'binary-input', false),
 ]

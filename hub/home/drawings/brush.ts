@@ -56,7 +56,7 @@ export const pendant = (x: number, length: number, color: string) =>
   glow(x, length + 40, 130) +
   shape(`M${x - 42} ${length + 34}q4 -40 42 -42q38 2 42 42Z`, color)
 
-export const standing = (x: number) =>
+export const floorLamp = (x: number) =>
   glow(x, 170, 150) +
   line(`M${x} 190V${FLOOR + 30}`, DARK, 5) +
   shape(`M${x - 36} 200l14 -62h44l14 62Z`, CREAM) +
@@ -69,7 +69,7 @@ export const bed = (x: number, width: number, color: string, accent: string) =>
   box(x + 28, 296, 86, 44, '#ffffff', 18) +
   box(x + 210, 318, 60, 86, accent, 8)
 
-export const steps = (color: string) =>
+export const staircase = (color: string) =>
   Array.from({ length: 7 }, (_, n) =>
     box(330 + n * 58, 400 - n * 44, 470 - n * 58, 44, n % 2 ? color : CREAM, 0),
   ).join('')

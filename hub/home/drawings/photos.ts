@@ -14,8 +14,8 @@ const skies: Record<Look, [string, string]> = {
   indoors: ['#e9cdb2', '#cfa184'],
 }
 
-/** `turn` is 0 to 1 and makes each picture a little different. */
-type Motif = [look: Look, draw: (turn: number) => string]
+/** `variation` is 0 to 1 and makes each picture a little different. */
+type Motif = [look: Look, draw: (variation: number) => string]
 
 const times = (count: number, draw: (index: number) => string) =>
   Array.from({ length: count }, (_, index) => draw(index)).join('')
@@ -37,33 +37,33 @@ const fir = (x: number, y: number, size: number, fill: string) =>
 const motifs: Record<string, Motif> = {
   lake: [
     'day',
-    (turn) =>
-      dot(560 + turn * 120, 130, 48, '#fff4d0') +
+    (variation) =>
+      dot(560 + variation * 120, 130, 48, '#fff4d0') +
       ridge(330, 150, '#8da9bd') +
       ridge(360, 90, '#6f93a0') +
       box(0, 350, WIDTH, 250, '#5b9db4', 0) +
       times(6, (n) => line(`M${60 + n * 120} ${392 + n * 30}h${70 + n * 8}`, '#8fc3d2', 5)) +
-      shape(`M${230 + turn * 200} 452h170l-30 42h-112Z`, '#c9563f') +
-      shape(`M${312 + turn * 200} 290v150h-80Z`, '#fbf4e6') +
-      shape(`M${322 + turn * 200} 310v130h60Z`, '#f0d9b5'),
+      shape(`M${230 + variation * 200} 452h170l-30 42h-112Z`, '#c9563f') +
+      shape(`M${312 + variation * 200} 290v150h-80Z`, '#fbf4e6') +
+      shape(`M${322 + variation * 200} 310v130h60Z`, '#f0d9b5'),
   ],
   beach: [
     'day',
-    (turn) =>
-      dot(150 + turn * 60, 110, 52, '#fff4d0') +
+    (variation) =>
+      dot(150 + variation * 60, 110, 52, '#fff4d0') +
       box(0, 250, WIDTH, 150, '#4fa9c4', 0) +
       shape('M0 330q100 -24 200 0t200 0t200 0t200 0v60H0Z', '#7cc3d4') +
       shape('M0 378q130 -30 270 0t270 0t260 -4V600H0Z', '#f0d8a8') +
-      line(`M${420 + turn * 120} 290L${446 + turn * 120} 520`, '#8a6652', 9) +
-      shape(`M${270 + turn * 120} 330q130 -150 300 -34Z`, '#e2654d') +
-      shape(`M${340 + turn * 120} 318q66 -96 134 -42Z`, '#fbeedd') +
+      line(`M${420 + variation * 120} 290L${446 + variation * 120} 520`, '#8a6652', 9) +
+      shape(`M${270 + variation * 120} 330q130 -150 300 -34Z`, '#e2654d') +
+      shape(`M${340 + variation * 120} 318q66 -96 134 -42Z`, '#fbeedd') +
       box(210, 494, 190, 34, '#5f8fb0', 14) +
       dot(620, 520, 30, '#f3c44f') +
       shape('M592 512q28 -16 56 0v14q-28 -14 -56 0Z', '#ffffff'),
   ],
   balloons: [
     'evening',
-    (turn) =>
+    (variation) =>
       ground(480, '#5d7f78') +
       ground(530, '#46655f') +
       [
@@ -72,7 +72,11 @@ const motifs: Record<string, Motif> = {
         [440, 310, 0.46, '#e3a13f', '#c9563f'],
       ]
         .map(([x, y, size, fill, stripe]) => {
-          const [left, top, s] = [Number(x) + turn * 70, Number(y) + turn * 40, Number(size)]
+          const [left, top, s] = [
+            Number(x) + variation * 70,
+            Number(y) + variation * 40,
+            Number(size),
+          ]
           return (
             shape(
               `M${left - 100 * s} ${top}a${100 * s} ${100 * s} 0 0 1 ${200 * s} 0q0 ${70 * s} ${-74 * s} ${134 * s}h${-52 * s}q${-74 * s} ${-64 * s} ${-74 * s} ${-134 * s}Z`,
@@ -89,12 +93,14 @@ const motifs: Record<string, Motif> = {
   ],
   forest: [
     'evening',
-    (turn) =>
-      dot(400 + turn * 200, 190, 60, '#ffe3b0') +
+    (variation) =>
+      dot(400 + variation * 200, 190, 60, '#ffe3b0') +
       ground(380, '#b5794e') +
       times(9, (n) => {
-        const [x, y] = [40 + n * 92 + turn * 30, 420 + (n % 3) * 34]
-        const fill = ['#d9753b', '#e3a13f', '#b8503a', '#8f8a44'][(n + Math.round(turn * 9)) % 4]!
+        const [x, y] = [40 + n * 92 + variation * 30, 420 + (n % 3) * 34]
+        const fill = ['#d9753b', '#e3a13f', '#b8503a', '#8f8a44'][
+          (n + Math.round(variation * 9)) % 4
+        ]!
         return (
           box(x - 8, y - 120, 16, 130, '#5f4438', 4) +
           dot(x, y - 150, 58, fill) +
@@ -106,9 +112,9 @@ const motifs: Record<string, Motif> = {
   ],
   snowman: [
     'snow',
-    (turn) =>
+    (variation) =>
       ridge(400, 70, '#c5d6e0') +
-      times(5, (n) => fir(70 + n * 180, 430 + (n % 2) * 24, 170 + turn * 50, '#5f8577')) +
+      times(5, (n) => fir(70 + n * 180, 430 + (n % 2) * 24, 170 + variation * 50, '#5f8577')) +
       ground(440, '#fafcfd') +
       dot(400, 470, 92, '#ffffff') +
       dot(400, 350, 66, '#ffffff') +
@@ -119,19 +125,19 @@ const motifs: Record<string, Motif> = {
       dot(384, 250, 5, '#3b3346') +
       dot(416, 250, 5, '#3b3346') +
       shape('M400 260l52 10l-52 8Z', '#e8863c') +
-      shape('M352 296q48 26 96 0v20q-48 26 -96 0Z', turn > 0.5 ? '#4f86a8' : '#c9563f') +
-      times(40, (n) => dot((n * 137 + turn * 400) % 800, (n * 83) % 560, 4, '#ffffff', 0.85)),
+      shape('M352 296q48 26 96 0v20q-48 26 -96 0Z', variation > 0.5 ? '#4f86a8' : '#c9563f') +
+      times(40, (n) => dot((n * 137 + variation * 400) % 800, (n * 83) % 560, 4, '#ffffff', 0.85)),
   ],
   tree: [
     'indoors',
-    (turn) =>
+    (variation) =>
       box(0, 470, WIDTH, 130, '#8d6a5b', 0) +
       box(90, 110, 170, 220, '#fbeedd', 8) +
       box(104, 124, 142, 192, '#27305c', 4) +
       dot(210, 160, 16, '#f7e8bd') +
       fir(470, 520, 440, '#3f7259') +
       times(16, (n) => {
-        const [down, side] = [150 + n * 20, Math.sin(n * 2.4 + turn * 6) * (20 + n * 7)]
+        const [down, side] = [150 + n * 20, Math.sin(n * 2.4 + variation * 6) * (20 + n * 7)]
         return dot(470 + side, down, 10, ['#e2654d', '#f3c44f', '#9cc7e0'][n % 3]!)
       }) +
       shape('M470 66l12 30h32l-26 20l10 32l-28 -20l-28 20l10 -32l-26 -20h32Z', '#ffd76a') +
@@ -142,8 +148,8 @@ const motifs: Record<string, Motif> = {
   ],
   cake: [
     'indoors',
-    (turn) => {
-      const candles = 1 + Math.round(turn * 6)
+    (variation) => {
+      const candles = 1 + Math.round(variation * 6)
       return (
         times(7, (n) =>
           shape(
@@ -172,8 +178,8 @@ const motifs: Record<string, Motif> = {
   ],
   cat: [
     'indoors',
-    (turn) => {
-      const fur = ['#d98f4a', '#6b6570', '#f0e4d3'][Math.floor(turn * 2.99)]!
+    (variation) => {
+      const fur = ['#d98f4a', '#6b6570', '#f0e4d3'][Math.floor(variation * 2.99)]!
       return (
         box(150, 60, 500, 330, '#fbeedd', 12) +
         box(170, 80, 460, 290, '#a8d0e2', 6) +
@@ -193,17 +199,19 @@ const motifs: Record<string, Motif> = {
   ],
   town: [
     'night',
-    (turn) =>
-      times(30, (n) => dot((n * 211 + turn * 300) % 800, (n * 67) % 240, 2.5, '#ffffff', 0.8)) +
-      dot(640 - turn * 120, 110, 40, '#fdf0c8') +
+    (variation) =>
+      times(30, (n) =>
+        dot((n * 211 + variation * 300) % 800, (n * 67) % 240, 2.5, '#ffffff', 0.8),
+      ) +
+      dot(640 - variation * 120, 110, 40, '#fdf0c8') +
       times(9, (n) => {
-        const [x, high] = [n * 92 - 14, 150 + ((n * 71 + turn * 160) % 150)]
+        const [x, high] = [n * 92 - 14, 150 + ((n * 71 + variation * 160) % 150)]
         const top = 500 - high
         return (
           box(x, top, 88, high, ['#39406e', '#2e3560', '#454a7a'][n % 3]!, 2) +
           shape(`M${x - 4} ${top}l48 -44l48 44Z`, '#25294c') +
           times(6, (pane) =>
-            (pane + n + Math.round(turn * 5)) % 3
+            (pane + n + Math.round(variation * 5)) % 3
               ? box(
                   x + 14 + (pane % 2) * 36,
                   top + 20 + Math.floor(pane / 2) * 42,
@@ -221,12 +229,12 @@ const motifs: Record<string, Motif> = {
   ],
   tulips: [
     'day',
-    (turn) =>
+    (variation) =>
       ground(330, '#9cc184') +
       box(560, 200, 60, 140, '#fbeedd', 4) +
       shape('M550 200h80l-40 -46Z', '#c9563f') +
       line(
-        `M590 190l${80 - turn * 60} ${-70 + turn * 20}M590 190l-80 60M590 190l60 70M590 190l-66 -70`,
+        `M590 190l${80 - variation * 60} ${-70 + variation * 20}M590 190l-80 60M590 190l60 70M590 190l-66 -70`,
         '#6b4d40',
         7,
       ) +
@@ -246,8 +254,10 @@ const motifs: Record<string, Motif> = {
   ],
   tent: [
     'night',
-    (turn) =>
-      times(40, (n) => dot((n * 173 + turn * 200) % 800, (n * 59) % 320, 2.5, '#ffffff', 0.85)) +
+    (variation) =>
+      times(40, (n) =>
+        dot((n * 173 + variation * 200) % 800, (n * 59) % 320, 2.5, '#ffffff', 0.85),
+      ) +
       ridge(420, 130, '#2c3563') +
       times(7, (n) => fir(30 + n * 126, 470, 150 + ((n * 53) % 60), '#1f3a44')) +
       ground(470, '#2c4a42') +
@@ -260,7 +270,7 @@ const motifs: Record<string, Motif> = {
   ],
   breakfast: [
     'indoors',
-    (turn) =>
+    (variation) =>
       box(0, 0, WIDTH, HEIGHT, '#a5785c', 0) +
       times(5, (n) => line(`M0 ${60 + n * 120}H800`, '#946a50', 5)) +
       dot(380, 320, 200, '#fffaf2') +
@@ -269,8 +279,8 @@ const motifs: Record<string, Motif> = {
       dot(396, 270, 34, '#ffe9a8') +
       times(7, (n) =>
         dot(
-          380 + Math.cos(n * 0.9 + turn * 6) * 84,
-          300 + Math.sin(n * 0.9 + turn * 6) * 76,
+          380 + Math.cos(n * 0.9 + variation * 6) * 84,
+          300 + Math.sin(n * 0.9 + variation * 6) * 76,
           13,
           n % 2 ? '#c33f4b' : '#4c5aa0',
         ),
@@ -296,15 +306,15 @@ export const VIEWS = 5
 export function drawPhoto(motif: string, view: number, { width, height }: Frame): string {
   const [look, draw] = motifs[motif]!
   const [top, bottom] = skies[look]
-  const turn = (view + 0.5) / VIEWS
+  const variation = (view + 0.5) / VIEWS
   // Each picture shows another section of the scene, as real photos do.
-  const [wide, high] = [WIDTH, HEIGHT].map((side) => side * (1 - ((turn * 7) % 1) * 0.28))
-  const [left, above] = [(WIDTH - wide!) * ((turn * 13) % 1), (HEIGHT - high!) * 0.6]
+  const [wide, high] = [WIDTH, HEIGHT].map((side) => side * (1 - ((variation * 7) % 1) * 0.28))
+  const [left, above] = [(WIDTH - wide!) * ((variation * 13) % 1), (HEIGHT - high!) * 0.6]
   return [
     `<svg xmlns="http://www.w3.org/2000/svg" width="${width}" height="${height}" viewBox="${left} ${above} ${wide} ${high}" preserveAspectRatio="xMidYMid slice">`,
     `<defs><linearGradient id="sky" x2="0" y2="1"><stop stop-color="${top}"/><stop offset="1" stop-color="${bottom}"/></linearGradient></defs>`,
     box(0, 0, WIDTH, HEIGHT, 'url(#sky)', 0),
-    draw(turn),
+    draw(variation),
     '</svg>',
   ].join('')
 }

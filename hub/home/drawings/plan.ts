@@ -5,7 +5,7 @@ import { box, dot, line, svg } from './brush'
  * follows the colour scheme of the page that shows it.
  */
 
-const day = {
+const lightColors = {
   lawn: '#dfe7d3',
   leaf: '#c3d2b4',
   drive: '#dcd9d3',
@@ -21,7 +21,7 @@ const day = {
   edge: '#c9bba7',
   name: '#857c74',
 }
-const night: typeof day = {
+const darkColors: typeof lightColors = {
   lawn: '#18211d',
   leaf: '#223029',
   drive: '#232429',
@@ -39,16 +39,16 @@ const night: typeof day = {
 }
 
 const colors = Object.fromEntries(
-  Object.keys(day).map((name) => [name, `var(--${name})`]),
-) as typeof day
+  Object.keys(lightColors).map((name) => [name, `var(--${name})`]),
+) as typeof lightColors
 const { lawn, leaf, drive, deck, water, wood, joint, tile, wall, glass, thing, soft, edge, name } =
   colors
 
-const rules = (palette: typeof day) =>
+const cssVariables = (palette: typeof lightColors) =>
   `:root{${Object.entries(palette)
     .map(([key, color]) => `--${key}:${color}`)
     .join(';')}}`
-const style = `<style>${rules(day)}@media (prefers-color-scheme:dark){${rules(night)}}text{font:600 21px system-ui,sans-serif;letter-spacing:.04em;text-anchor:middle;fill:${name}}</style>`
+const style = `<style>${cssVariables(lightColors)}@media (prefers-color-scheme:dark){${cssVariables(darkColors)}}text{font:600 21px system-ui,sans-serif;letter-spacing:.04em;text-anchor:middle;fill:${name}}</style>`
 
 /**
  * An SVG pattern for floors: a line every `pitch` pixels, like the joints between boards or slabs.
@@ -71,11 +71,11 @@ const pane = (x: number, y: number, length: number, upright = false) =>
     : box(x, y - 9, length, 18, glass, 0) + line(`M${x} ${y}H${x + length}`, wall, 2)
 
 /**
- * A door that opens downwards, with its hinge on the left at `x` and `y`. `turn` rotates it, in
+ * A door that opens downwards, with its hinge on the left at `x` and `y`. `angle` rotates it, in
  * degrees.
  */
-const door = (x: number, y: number, turn: number, mirrored = false, floor = tile, width = 72) =>
-  `<g transform="translate(${x} ${y}) rotate(${turn}) scale(1 ${mirrored ? -1 : 1})">${box(0, -10, width, 20, floor, 0)}${line(`M0 0V${width}`, wall, 4)}<path d="M0 ${width}A${width} ${width} 0 0 0 ${width} 0" fill="none" stroke="${edge}" stroke-width="2"/></g>`
+const door = (x: number, y: number, angle: number, mirrored = false, floor = tile, width = 72) =>
+  `<g transform="translate(${x} ${y}) rotate(${angle}) scale(1 ${mirrored ? -1 : 1})">${box(0, -10, width, 20, floor, 0)}${line(`M0 0V${width}`, wall, 4)}<path d="M0 ${width}A${width} ${width} 0 0 0 ${width} 0" fill="none" stroke="${edge}" stroke-width="2"/></g>`
 
 const tree = (x: number, y: number, size: number) =>
   dot(x, y, size, leaf) + dot(x - size * 0.25, y - size * 0.2, size * 0.5, lawn, 0.4)

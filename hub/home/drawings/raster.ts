@@ -112,7 +112,7 @@ export class Raster {
   }
 
   /** Pixelates the picture, so that nothing in it can be recognised. */
-  coarsen(block: number) {
+  pixelate(block: number) {
     const { pixels, width, height } = this
     for (let y = 0; y < height; y++) {
       for (let x = 0; x < width; x++) {

@@ -18,9 +18,9 @@ import {
   view,
   plant,
   pendant,
-  standing,
+  floorLamp,
   bed,
-  steps,
+  staircase,
 } from './brush'
 
 type Palette = [wall: string, wallBelow: string, floor: string, soft: string, accent: string]
@@ -33,7 +33,7 @@ const rooms: Record<string, [Palette, Scene]> = {
     ['#e9c9b4', '#d9a58c', '#8d6a5b', '#5f7f8c', '#e39b5d'],
     ([, , , soft, accent]) =>
       view(90, 70, 230, 170) +
-      standing(690) +
+      floorLamp(690) +
       box(330, 270, 300, 110, soft, 26) +
       box(300, 310, 360, 84, soft, 26) +
       box(360, 296, 70, 60, accent, 12) +
@@ -161,7 +161,7 @@ const rooms: Record<string, [Palette, Scene]> = {
   landing: [
     ['#e8dcc8', '#cdb99b', '#8c7560', '#b99c7c', '#7d94a5'],
     ([, , , soft, accent]) =>
-      view(90, 80, 170, 200) + steps(soft) + line('M330 330L730 30', accent, 10),
+      view(90, 80, 170, 200) + staircase(soft) + line('M330 330L730 30', accent, 10),
   ],
   studio: [
     ['#dcd3c6', '#bfb09c', '#84705d', '#6a7f94', '#d98b52'],

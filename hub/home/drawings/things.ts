@@ -4,7 +4,7 @@ import { box, dot, shape, line, fade, svg, GLOW, DARK, CREAM } from './brush'
  * The drawing of each device, by device id. `level` is from 0 to 1, for example how far a shutter
  * is closed.
  */
-const things: Record<string, (level: number) => string> = {
+const deviceDrawings: Record<string, (level: number) => string> = {
   'living-ceiling': (level) =>
     line('M150 0V90', DARK, 5) +
     (level ? dot(150, 190, 150, 'url(#glow)') : '') +
@@ -37,23 +37,23 @@ export const drawDevice = (id: string, level: number): string =>
   svg(300, 300, [
     `<defs>${fade('wall', '#e9d5c4', '#cfa793')}${fade('sky', '#f7c59f', '#c9d9e4')}${GLOW}</defs>`,
     box(0, 0, 300, 300, 'url(#wall)', 0),
-    things[id]!(level),
+    deviceDrawings[id]!(level),
   ])
 
 /**
  * Portraits by user id: the colours of background, hair, skin and clothes. The other users have no
  * picture.
  */
-const people: Record<string, [string, string, string, string]> = {
+const portraitColors: Record<string, [string, string, string, string]> = {
   anna: ['#f4c9a8', '#5b3a2e', '#f0c4a2', '#5f7f8c'],
   'ana-maria': ['#b9d4c8', '#2e2a33', '#d9a47f', '#d98e5f'],
   milena: ['#cfc6e6', '#b98a4e', '#f3cfb3', '#7a6f9e'],
 }
 
-export const peopleNames = Object.keys(people)
+export const peopleNames = Object.keys(portraitColors)
 
 export function drawPerson(id: string): string {
-  const [wall, hair, skin, clothes] = people[id]!
+  const [wall, hair, skin, clothes] = portraitColors[id]!
   return svg(200, 200, [
     box(0, 0, 200, 200, wall, 0),
     shape('M48 150V88q0 -52 52 -52t52 52v62Z', hair),

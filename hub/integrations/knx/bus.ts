@@ -13,7 +13,7 @@ export interface Telegram {
 }
 
 const LOAD_STEP_MS = 50
-const ROUTINE_MS = 3000
+const TRAFFIC_INTERVAL_MS = 3000
 
 /**
  * Simulates the KNX bus and passes each telegram to `onTelegram`. Telegrams come from the hub, from
@@ -24,7 +24,7 @@ export function knxBus(hub: Hub, onTelegram: (telegram: Telegram) => void) {
   const buses = () => home.integrations.filter(({ integrationType }) => integrationType === 'knx')
   const addressesOf = (id: string) => home.buses.datapoints.get(id)?.knx ?? []
 
-  const own = ({ config }: SentIntegration) => String(config?.physicalAddress ?? '1.1.1')
+  const ownAddressOf = ({ config }: SentIntegration) => String(config?.physicalAddress ?? '1.1.1')
   const sourceOf = (device?: SentDevice) =>
     device ? `1.1.${10 + (home.devices.indexOf(device) % 240)}` : '1.1.250'
 
@@ -32,7 +32,7 @@ export function knxBus(hub: Hub, onTelegram: (telegram: Telegram) => void) {
    * Returns the record of a group address. If the ETS project doesn't contain the address, this is
    * a new record, so that the address can be used nevertheless.
    */
-  const find = (id: string, groupAddress: string): KnxAddress =>
+  const findAddress = (id: string, groupAddress: string): KnxAddress =>
     addressesOf(id).find((address) => address.groupAddress === groupAddress) ?? { groupAddress }
 
   function send(telegram: Telegram) {
@@ -50,53 +50,59 @@ export function knxBus(hub: Hub, onTelegram: (telegram: Telegram) => void) {
     for (const device of home.devices) {
       if (device.integrationId !== id) continue
       for (const value of device.values) {
-        for (const side of ['control', 'status'] as const) {
-          if (addressIn(value, side) === groupAddress) return { device, value, side }
+        for (const direction of ['control', 'status'] as const) {
+          if (addressIn(value, direction) === groupAddress) return { device, value, direction }
         }
       }
     }
   }
 
-  function answer(integration: SentIntegration, address: KnxAddress) {
+  function sendResponse(integration: SentIntegration, address: KnxAddress) {
     if (address.currentValue === undefined || address.currentValue === null) return
     const source = sourceOf(linkOf(integration.id, address.groupAddress)?.device)
     send({ integration, source, address, apci: 'Response', value: address.currentValue })
   }
 
   function read(integration: SentIntegration, address: KnxAddress) {
-    send({ integration, source: own(integration), address, apci: 'Read' })
-    answer(integration, address)
+    send({ integration, source: ownAddressOf(integration), address, apci: 'Read' })
+    sendResponse(integration, address)
   }
 
-  function speak(
+  function withKnxDevice(
     deviceId: string | undefined,
-    say: (device: SentDevice, on: SentIntegration) => void,
+    act: (device: SentDevice, on: SentIntegration) => void,
   ) {
     const device = home.devices.find(({ id }) => id === deviceId)
     const integration = buses().find(({ id }) => id === device?.integrationId)
-    if (device && integration) say(device, integration)
+    if (device && integration) act(device, integration)
   }
 
-  hub.internalEvents.on('command', (deviceId, valueKey, wish) =>
-    speak(deviceId, (device, integration) => {
+  hub.internalEvents.on('command', (deviceId, valueKey, newValue) =>
+    withKnxDevice(deviceId, (device, integration) => {
       const value = device.values.find((item) => item.valueKey === valueKey)
-      const wanted = value && addressIn(value, 'control')
-      if (!wanted) return
-      const address = find(integration.id, wanted)
-      send({ integration, source: own(integration), address, apci: 'Write', value: wish })
+      const controlAddress = value && addressIn(value, 'control')
+      if (!controlAddress) return
+      const address = findAddress(integration.id, controlAddress)
+      send({
+        integration,
+        source: ownAddressOf(integration),
+        address,
+        apci: 'Write',
+        value: newValue,
+      })
     }),
   )
   hub.internalEvents.on('value', (value) => {
-    const told = addressIn(value, 'status')
-    if (!told) return
-    speak(value.deviceId, (device, integration) => {
-      const address = find(integration.id, told)
+    const statusAddress = addressIn(value, 'status')
+    if (!statusAddress) return
+    withKnxDevice(value.deviceId, (device, integration) => {
+      const address = findAddress(integration.id, statusAddress)
       const source = sourceOf(device)
       send({ integration, source, address, apci: 'Write', value: value.currentValue })
     })
   })
 
-  let turn = 0
+  let addressIndex = 0
   /**
    * Sends telegrams that have no effect on the home, such as requests for a value, so that there is
    * always some traffic on the bus.
@@ -104,32 +110,32 @@ export function knxBus(hub: Hub, onTelegram: (telegram: Telegram) => void) {
   function simulateTraffic(count: number) {
     for (const integration of buses()) {
       const addresses = addressesOf(integration.id)
-      for (let told = 0; told < count && addresses.length > 0; told++) {
-        const address = addresses[(turn += 7) % addresses.length]!
-        const isDevices = address.is_read_only !== undefined
-        if (!isDevices || turn % 3 > 0) {
-          const value = isDevices ? address.currentValue : turn % 2 === 0
+      for (let sentCount = 0; sentCount < count && addresses.length > 0; sentCount++) {
+        const address = addresses[(addressIndex += 7) % addresses.length]!
+        const isDeviceAddress = address.is_read_only !== undefined
+        if (!isDeviceAddress || addressIndex % 3 > 0) {
+          const value = isDeviceAddress ? address.currentValue : addressIndex % 2 === 0
           const source = sourceOf(linkOf(integration.id, address.groupAddress)?.device)
           send({ integration, source, address, apci: 'Write', value })
         } else read(integration, address)
       }
     }
   }
-  if (hub.simulateActivity) hub.every(ROUTINE_MS, () => simulateTraffic(1))
+  if (hub.simulateActivity) hub.every(TRAFFIC_INTERVAL_MS, () => simulateTraffic(1))
   if (hub.busLoad) {
-    let owed = 0
+    let pendingTelegrams = 0
     hub.every(LOAD_STEP_MS, () => {
-      owed += (hub.busLoad * LOAD_STEP_MS) / 1000
-      simulateTraffic(Math.floor(owed))
-      owed %= 1
+      pendingTelegrams += (hub.busLoad * LOAD_STEP_MS) / 1000
+      simulateTraffic(Math.floor(pendingTelegrams))
+      pendingTelegrams %= 1
     })
   }
 
-  return { find, linkOf, send, read, own }
+  return { findAddress, linkOf, send, read, ownAddressOf }
 }
 
-function addressIn(value: SentValue, side: 'control' | 'status'): string | undefined {
-  const link = value[`${side}Knx`] as { groupAddress?: string } | undefined
+function addressIn(value: SentValue, direction: 'control' | 'status'): string | undefined {
+  const link = value[`${direction}Knx`] as { groupAddress?: string } | undefined
   return link?.groupAddress
 }
 

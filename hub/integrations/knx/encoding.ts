@@ -6,14 +6,14 @@ import { HubError } from '../../http'
  * Returns the main and sub type of a datapoint type, which can be written as "9.001", "DPST-9-1" or
  * 9.
  */
-export function partsOf(dpt: Dpt | undefined): [main: number, sub: string | undefined] {
+export function dptPartsOf(dpt: Dpt | undefined): [main: number, sub: string | undefined] {
   const [main, sub] = String(dpt ?? '').match(/\d+/g) ?? []
   return [Number(main ?? 0), sub?.padStart(3, '0')]
 }
 
 /** Returns a value as the bytes of a KNX telegram. */
 export function encode(dpt: Dpt | undefined, value: unknown): Buffer {
-  const [main, sub] = partsOf(dpt)
+  const [main, sub] = dptPartsOf(dpt)
   const number = Number(value) || 0
   const bytes = Buffer.alloc(4)
   switch (main) {
@@ -61,8 +61,8 @@ function shortFloat(value: number) {
 }
 
 /** Converts text that a user has typed to a value of this type, or refuses it. */
-export function valueFrom(text: string, dpt: Dpt | undefined): unknown {
-  const [main] = partsOf(dpt)
+export function parseValue(text: string, dpt: Dpt | undefined): unknown {
+  const [main] = dptPartsOf(dpt)
   if (main === 16 || main === 232) return text
   const word = text.trim().toLowerCase()
   const isOn = ['1', 'true', 'on'].includes(word)

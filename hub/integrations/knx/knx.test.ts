@@ -30,10 +30,10 @@ test('writing to a group address sets the device, and values of the wrong type a
   const [power, brightness] = light.values.map(
     ({ controlKnx }) => (controlKnx as { groupAddress: string }).groupAddress,
   )
-  const current = () => light.values.slice(0, 2).map(({ currentValue }) => currentValue)
+  const currentValues = () => light.values.slice(0, 2).map(({ currentValue }) => currentValue)
   expect(await call('knx/write', { groupAddress: brightness, value: '35' })).toBe(200)
   expect(await call('knx/write', { groupAddress: power, value: 'off' })).toBe(200)
-  expect(current()).toEqual([false, 35])
+  expect(currentValues()).toEqual([false, 35])
   for (const [groupAddress, value] of [
     [power, 'maybe'],
     [brightness, '101'],

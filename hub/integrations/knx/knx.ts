@@ -3,7 +3,7 @@ import type { Hub } from '../../hub'
 import { allow, bodyOf, find, HubError, textOf, type RequestContext } from '../../http'
 import { parseDeviceValue } from '../../devices'
 import { knxBus } from './bus'
-import { valueFrom } from './encoding'
+import { parseValue } from './encoding'
 import { knxMonitors } from './monitors'
 import { importProject } from './project'
 
@@ -19,7 +19,7 @@ export function knx(hub: Hub) {
   const { api, home } = hub
   const bus = knxBus(hub, knxMonitors(hub))
 
-  function wiringOf(call: RequestContext) {
+  function knxIntegrationOf(call: RequestContext) {
     const integration = find(home.integrations, call.req.param('id') ?? '', 'Integration')
     if (integration.integrationType !== 'knx') {
       throw new HubError(400, `${integration.integrationName} is no KNX installation`)
@@ -27,8 +27,8 @@ export function knx(hub: Hub) {
     return integration
   }
 
-  async function addressed(call: RequestContext) {
-    const integration = wiringOf(call)
+  async function parseRequest(call: RequestContext) {
+    const integration = knxIntegrationOf(call)
     if (!integration.enabled || !integration.connected) {
       throw new HubError(409, `${integration.integrationName} is not connected`)
     }
@@ -40,24 +40,30 @@ export function knx(hub: Hub) {
     if (main === undefined || main > 31 || middle! > 7 || sub! > 255) {
       throw new HubError(400, 'A group address looks like 1/2/3')
     }
-    return { integration, body, address: bus.find(integration.id, groupAddress) }
+    return { integration, body, address: bus.findAddress(integration.id, groupAddress) }
   }
 
   api.post('/integrations/:id/write', async (call) => {
-    const { integration, body, address } = await addressed(call)
+    const { integration, body, address } = await parseRequest(call)
     const dpt = body.dpt ? textOf(body, 'dpt') : (address.dpt ?? address.dptType ?? undefined)
-    const typed = valueFrom(textOf(body, 'value'), dpt)
+    const newValue = parseValue(textOf(body, 'value'), dpt)
     const link = bus.linkOf(integration.id, address.groupAddress)
-    if (link?.side === 'control') {
-      home.command(link.device.id, link.value.valueKey, parseDeviceValue(link.value, typed))
-    } else if (link) home.setValue(link.device.id, link.value.valueKey, typed)
+    if (link?.direction === 'control') {
+      home.command(link.device.id, link.value.valueKey, parseDeviceValue(link.value, newValue))
+    } else if (link) home.setValue(link.device.id, link.value.valueKey, newValue)
     else
-      bus.send({ integration, source: bus.own(integration), address, apci: 'Write', value: typed })
+      bus.send({
+        integration,
+        source: bus.ownAddressOf(integration),
+        address,
+        apci: 'Write',
+        value: newValue,
+      })
     return call.json({ success: true })
   })
 
   api.post('/integrations/:id/read', async (call) => {
-    const { integration, address } = await addressed(call)
+    const { integration, address } = await parseRequest(call)
     bus.read(integration, address)
     return call.json({ success: true })
   })
@@ -72,7 +78,7 @@ export function knx(hub: Hub) {
   })
 
   api.post('/integrations/:id/knx/discover', async (call) => {
-    wiringOf(call)
+    knxIntegrationOf(call)
     if (hub.simulateActivity) await new Promise<void>((resolve) => hub.after(SEARCH_MS, resolve))
     return call.json({
       interfaces: [
@@ -83,12 +89,12 @@ export function knx(hub: Hub) {
   })
 
   api.post('/integrations/:id/ets-import', async (call) => {
-    const { id } = wiringOf(call)
+    const { id } = knxIntegrationOf(call)
     return call.json(await importProject(hub, id, (await call.req.parseBody()).file))
   })
 
   api.post('/integrations/:id/remote-access/token', async (call) => {
-    wiringOf(call)
+    knxIntegrationOf(call)
     const scope = textOf(await bodyOf(call), 'scope')
     if (!scopes.includes(scope)) throw new HubError(400, `There is no scope "${scope}"`)
     const expiresAt = new Date(Date.now() + TOKEN_MINUTES * 60_000).toISOString()

@@ -2,7 +2,7 @@ import type { BusTelegram, GroupValueEvent } from '@/integrations/knx/monitor/te
 import type { Hub, HubSocket } from '../../hub'
 import { allow, bodyOf, HubError, textOf, type RequestContext } from '../../http'
 import { payloadOf, type Telegram } from './bus'
-import { partsOf } from './encoding'
+import { dptPartsOf } from './encoding'
 
 const kinds = ['group', 'bus'] as const
 type Kind = (typeof kinds)[number]
@@ -29,9 +29,9 @@ export function knxMonitors({ api, io, home, emitTo, onSocket }: Hub) {
     const user = allow(call, 'installer')
     const socket = io.sockets.sockets.get(socketId) as HubSocket | undefined
     if (!socket) throw new HubError(400, 'There is no such connection')
-    const running = sessions.get(room)
-    if (running && running.socket !== socket) {
-      const watcher = home.users.find(({ id }) => id === running.userId)
+    const currentSession = sessions.get(room)
+    if (currentSession && currentSession.socket !== socket) {
+      const watcher = home.users.find(({ id }) => id === currentSession.userId)
       throw new HubError(409, `${watcher?.name ?? 'Somebody'} is watching at the moment`)
     }
     sessions.set(room, { socket, userId: user.id })
@@ -53,26 +53,26 @@ export function knxMonitors({ api, io, home, emitTo, onSocket }: Hub) {
     })
   }
 
-  interface Wish {
+  interface MonitorRequest {
     integrationId?: string
     monitorType?: Kind
   }
-  onSocket<Wish | null>('subscribe:monitor', (wish, socket) => {
-    const room = roomOf(wish?.monitorType, wish?.integrationId)
+  onSocket<MonitorRequest | null>('subscribe:monitor', (request, socket) => {
+    const room = roomOf(request?.monitorType, request?.integrationId)
     if (sessions.get(room)?.socket === socket) void socket.join(room)
   })
-  onSocket<Wish | null>('unsubscribe:monitor', (wish, socket) => {
-    void socket.leave(roomOf(wish?.monitorType, wish?.integrationId))
+  onSocket<MonitorRequest | null>('unsubscribe:monitor', (request, socket) => {
+    void socket.leave(roomOf(request?.monitorType, request?.integrationId))
   })
 
   return (telegram: Telegram) => {
     const { integration, source, address, apci, value } = telegram
     const timestamp = new Date().toISOString()
     const destination = address.groupAddress
-    const [main, sub] = partsOf(address.dpt ?? address.dptType ?? undefined)
-    const groups = roomOf('group', integration.id)
-    if (apci !== 'Read' && sessions.has(groups)) {
-      const heard: GroupValueEvent = {
+    const [main, sub] = dptPartsOf(address.dpt ?? address.dptType ?? undefined)
+    const groupRoom = roomOf('group', integration.id)
+    if (apci !== 'Read' && sessions.has(groupRoom)) {
+      const valueEvent: GroupValueEvent = {
         timestamp,
         destination,
         value: payloadOf(telegram),
@@ -83,11 +83,11 @@ export function knxMonitors({ api, io, home, emitTo, onSocket }: Hub) {
           dptSubtype: sub,
         },
       }
-      emitTo(groups, 'monitor:group:value', heard)
+      emitTo(groupRoom, 'monitor:group:value', valueEvent)
     }
-    const wires = roomOf('bus', integration.id)
-    if (sessions.has(wires)) {
-      const heard: BusTelegram = {
+    const busRoom = roomOf('bus', integration.id)
+    if (sessions.has(busRoom)) {
+      const telegramEvent: BusTelegram = {
         timestamp,
         source,
         destination,
@@ -95,7 +95,7 @@ export function knxMonitors({ api, io, home, emitTo, onSocket }: Hub) {
         payloadHex: payloadOf(telegram),
         dptType: main || undefined,
       }
-      emitTo(wires, 'monitor:bus:telegram', heard)
+      emitTo(busRoom, 'monitor:bus:telegram', telegramEvent)
     }
   }
 }

@@ -6,12 +6,12 @@ import type { SentDevice } from '../../home/home'
 import type { Hub } from '../../hub'
 import { HubError } from '../../http'
 
-const MOST_BYTES = 100 * 1024 ** 2
+const MAX_BYTES = 100 * 1024 ** 2
 /** An ETS project is a ZIP file, and these always begin with `PK`. */
-const ARCHIVE = 'PK'
+const ZIP_START = 'PK'
 
 /** The devices that an import adds, as if they had been planned after the house was built. */
-const planned = (integrationId: string): SentDevice[] =>
+const plannedDevices = (integrationId: string): SentDevice[] =>
   [
     light('attic-light', 'Attic Light', false, { brightness: 80 }),
     light('cellar-light', 'Cellar Light', false),
@@ -25,23 +25,25 @@ export async function importProject(
   file: unknown,
 ): Promise<EtsImportResult> {
   if (!(file instanceof File)) throw new HubError(400, 'file is required')
-  if (file.size > MOST_BYTES) throw new HubError(413, 'This project is too large')
-  if ((await file.slice(0, 2).text()) !== ARCHIVE) {
+  if (file.size > MAX_BYTES) throw new HubError(413, 'This project is too large')
+  if ((await file.slice(0, 2).text()) !== ZIP_START) {
     throw new HubError(422, `${file.name} is not an ETS project`)
   }
-  const known = home.devices.filter((device) => device.integrationId === integrationId)
-  const added = planned(integrationId).filter(
+  const existingDevices = home.devices.filter((device) => device.integrationId === integrationId)
+  const newDevices = plannedDevices(integrationId).filter(
     ({ id }) => !home.devices.some((device) => device.id === id),
   )
   const addresses = createGroupAddresses(
-    added,
+    newDevices,
     [],
     0,
     home.buses.datapoints.get(integrationId)?.knx,
   )
   home.buses.datapoints.set(integrationId, { knx: addresses })
-  for (const device of added) {
-    const plan = home.deviceClasses.find(({ about }) => about.classId === device.deviceType)
+  for (const device of newDevices) {
+    const plan = home.deviceClasses.find(
+      ({ deviceClass }) => deviceClass.classId === device.deviceType,
+    )
     if (plan) device.settings = settingsOf(device, plan)
     home.devices.push(device)
     emit('device:created', device)
@@ -49,14 +51,14 @@ export async function importProject(
   return {
     stats: {
       totalGroupAddresses: addresses.length,
-      devicesCreated: added.length,
-      devicesUpdated: known.length,
+      devicesCreated: newDevices.length,
+      devicesUpdated: existingDevices.length,
     },
-    devices: [...added, ...known].map(({ id, deviceName, deviceType }) => ({
+    devices: [...newDevices, ...existingDevices].map(({ id, deviceName, deviceType }) => ({
       id,
       deviceName,
       category: String(deviceType).replace('_', ' '),
     })),
-    createdDeviceIds: added.map(({ id }) => id),
+    createdDeviceIds: newDevices.map(({ id }) => id),
   }
 }

@@ -56,9 +56,9 @@ export function matter(hub: Hub) {
     return { network, node }
   }
 
-  async function runThrough(integrationId: string, work: keyof typeof stages) {
-    for (const [stage, message] of stages[work]) {
-      emit(`matter:${work}:progress`, { integrationId, stage, message })
+  async function reportStages(integrationId: string, phase: keyof typeof stages) {
+    for (const [stage, message] of stages[phase]) {
+      emit(`matter:${phase}:progress`, { integrationId, stage, message })
       if (hub.simulateActivity) await new Promise<void>((resolve) => hub.after(STAGE_MS, resolve))
     }
   }
@@ -76,32 +76,32 @@ export function matter(hub: Hub) {
   api.post('/integrations/:id/matter/commission', async (call) => {
     const { id } = integrationOf(call)
     const body = await bodyOf(call)
-    const isPicture = body.method === 'qrcode'
-    const code = textOf(body, isPicture ? 'qrCode' : 'pairingCode')
-    if (!isPicture && !/^[\d -]{8,}$/.test(code)) {
+    const isQrCode = body.method === 'qrcode'
+    const code = textOf(body, isQrCode ? 'qrCode' : 'pairingCode')
+    if (!isQrCode && !/^[\d -]{8,}$/.test(code)) {
       throw new HubError(400, 'A pairing code has at least eight digits')
     }
-    await runThrough(id, 'commissioning')
+    await reportStages(id, 'commissioning')
     // A code of only zeros simulates a device that no longer accepts pairing.
     if (/^[0 -]+$/.test(code)) throw new HubError(504, 'No device answers to this code')
-    await runThrough(id, 'interview')
+    await reportStages(id, 'interview')
     const devices = networkOf(id).pairDevice()
     return call.json({ deviceNames: devices.map(({ deviceName }) => deviceName) })
   })
 
   api.post('/integrations/:id/matter/nodes/:node/create-devices', (call) => {
     const { network, node } = nodeOf(call)
-    const made = network.createDevices(node)
-    return call.json({ newDeviceIds: made.map(({ id }) => id), customDevices: [] })
+    const newDevices = network.createDevices(node)
+    return call.json({ newDeviceIds: newDevices.map(({ id }) => id), customDevices: [] })
   })
 
   api.post('/integrations/:id/matter/nodes/:node/interview', async (call) => {
     const { network, node } = nodeOf(call)
-    await runThrough(integrationOf(call).id, 'interview')
-    const { previousDeviceCount, made } = network.interview(node)
+    await reportStages(integrationOf(call).id, 'interview')
+    const { previousDeviceCount, newDevices } = network.interview(node)
     return call.json({
       previousDeviceCount,
-      newDeviceIds: made.map(({ id }) => id),
+      newDeviceIds: newDevices.map(({ id }) => id),
       customDevices: [],
     })
   })
@@ -133,17 +133,17 @@ export function matter(hub: Hub) {
   api.post('/integrations/:id/action', async (call) => {
     const integration = integrationOf(call)
     const { action, parameters } = await bodyOf(call)
-    const given = isRecord(parameters) ? parameters : {}
-    const told = { ...(integration.matter_info as object) }
+    const credentials = isRecord(parameters) ? parameters : {}
+    const matterInfo = { ...(integration.matter_info as object) }
     if (action === 'set_wifi_credentials') {
-      textOf(given, 'ssid')
-      textOf(given, 'password')
-      integration.matter_info = { ...told, wifiCredentialsSet: true }
+      textOf(credentials, 'ssid')
+      textOf(credentials, 'password')
+      integration.matter_info = { ...matterInfo, wifiCredentialsSet: true }
     } else if (action === 'set_thread_dataset') {
-      if (!/^([\da-f]{2})+$/i.test(textOf(given, 'dataset'))) {
+      if (!/^([\da-f]{2})+$/i.test(textOf(credentials, 'dataset'))) {
         throw new HubError(400, 'A dataset is written in hexadecimal')
       }
-      integration.matter_info = { ...told, threadDatasetSet: true }
+      integration.matter_info = { ...matterInfo, threadDatasetSet: true }
     } else throw new HubError(400, 'There is no such action')
     return call.json({ success: true })
   })

@@ -22,49 +22,51 @@ export function createNetwork({ home, emit }: Hub, integrationId: string) {
    * The device of each endpoint, by endpoint id. An entry stays when its device is deleted, so that
    * the device can be created again.
    */
-  const known = new Map<string, SentDevice>()
+  const devicesByEndpoint = new Map<string, SentDevice>()
   for (const device of home.devices) {
-    if (device.integrationId === integrationId) known.set(`${device.id}/1`, device)
+    if (device.integrationId === integrationId) devicesByEndpoint.set(`${device.id}/1`, device)
   }
   /** Endpoints that the interview hasn't read yet, by node id. */
-  const unread = new Map<string, MatterNode['endpoints']>()
-  let taken = 0
+  const unreadEndpoints = new Map<string, MatterNode['endpoints']>()
+  let pairedCount = 0
 
   const devicesOf = (node: MatterNode) => {
     const ids = new Set(node.endpoints.map(({ endpointId }) => endpointId))
     return home.devices.filter(({ id }) => ids.has(`${id}/1`))
   }
 
-  function add(device: SentDevice): MatterNode {
+  function addNode(device: SentDevice): MatterNode {
     device.integrationId = integrationId
     device.createdAt = device.updatedAt = new Date().toISOString()
-    const plan = home.deviceClasses.find(({ about }) => about.classId === device.deviceType)
+    const plan = home.deviceClasses.find(
+      ({ deviceClass }) => deviceClass.classId === device.deviceType,
+    )
     if (plan) device.settings = settingsOf(device, plan)
     const node = nodeOf(device, nodes.length)
-    known.set(`${device.id}/1`, device)
+    devicesByEndpoint.set(`${device.id}/1`, device)
     nodes.push(node)
     return node
   }
 
   function removeDevices(node: MatterNode): number {
-    const gone = devicesOf(node)
-    for (const device of gone) {
+    const deletedDevices = devicesOf(node)
+    for (const device of deletedDevices) {
       home.devices.splice(home.devices.indexOf(device), 1)
       emit('device:deleted', { id: device.id })
     }
-    return gone.length
+    return deletedDevices.length
   }
 
   function createDevices(node: MatterNode): SentDevice[] {
-    const made = node.endpoints.flatMap(({ endpointId }) => {
-      const device = known.get(endpointId)
+    const newDevices = node.endpoints.flatMap(({ endpointId }) => {
+      const device = devicesByEndpoint.get(endpointId)
       return device && !home.devices.includes(device) ? [device] : []
     })
-    for (const device of made) {
+    for (const device of newDevices) {
       home.devices.push(device)
       emit('device:created', device)
     }
-    return made
+    return newDevices
   }
 
   return {
@@ -73,11 +75,11 @@ export function createNetwork({ home, emit }: Hub, integrationId: string) {
 
     /** Adds two nodes with a problem: the interview of one has failed, the other is offline. */
     addFaultyNodes() {
-      const sensor = add(airSensor('attic-climate', 'Attic Climate'))
-      unread.set(sensor.node_id, sensor.endpoints)
+      const sensor = addNode(airSensor('attic-climate', 'Attic Climate'))
+      unreadEndpoints.set(sensor.node_id, sensor.endpoints)
       sensor.endpoints = []
       sensor.metadata = { ...sensor.metadata, interview_status: 'failed', endpoints_interviewed: 0 }
-      const plug = add(switchDevice('shed-pump', 'Shed Pump', 'water_pump', false))
+      const plug = addNode(switchDevice('shed-pump', 'Shed Pump', 'water_pump', false))
       Object.assign(plug, {
         endpoints: [],
         available: false,
@@ -86,18 +88,18 @@ export function createNetwork({ home, emit }: Hub, integrationId: string) {
     },
 
     pairDevice(): SentDevice[] {
-      const make = pairableDevices[taken++]
-      if (!make) throw new HubError(504, 'No device answers to this code')
-      return createDevices(add(make()))
+      const createDevice = pairableDevices[pairedCount++]
+      if (!createDevice) throw new HubError(504, 'No device answers to this code')
+      return createDevices(addNode(createDevice()))
     },
 
     interview(node: MatterNode) {
       if (!node.available) throw new HubError(504, 'The node does not answer')
       const previousDeviceCount = removeDevices(node)
-      node.endpoints = unread.get(node.node_id) ?? node.endpoints
-      unread.delete(node.node_id)
+      node.endpoints = unreadEndpoints.get(node.node_id) ?? node.endpoints
+      unreadEndpoints.delete(node.node_id)
       node.metadata = { ...node.metadata, interview_status: 'complete', endpoints_interviewed: 2 }
-      return { previousDeviceCount, made: createDevices(node) }
+      return { previousDeviceCount, newDevices: createDevices(node) }
     },
 
     remove(node: MatterNode) {

@@ -2,7 +2,7 @@ import type {
   BridgeDeviceType,
   ValueMapping,
 } from '@/integrations/matter-bridge/devices/bridgeDevices'
-import { matterPlaces } from '../../home/deviceClasses'
+import { matterAttributes } from '../../home/deviceClasses'
 import type { SentDevice } from '../../home/home'
 
 const types: [type: string, label: string, category: string, ...valueKeys: string[]][] = [
@@ -23,7 +23,7 @@ const types: [type: string, label: string, category: string, ...valueKeys: strin
   ['HumiditySensor', 'Humidity Sensor', 'Sensors', 'humidity'],
   ['OccupancySensor', 'Occupancy Sensor', 'Sensors', 'occupancy'],
 ]
-const measured = /temperature$|humidity|occupancy/
+const measuredKeys = /temperature$|humidity|occupancy/
 
 /** The Matter device types that a device can have on the bridge. */
 export const deviceTypes: BridgeDeviceType[] = types.map(
@@ -32,15 +32,15 @@ export const deviceTypes: BridgeDeviceType[] = types.map(
     label,
     category,
     defaultMappings: valueKeys.map((valueKey) => {
-      const [matterClusterId, matterAttributeId] = matterPlaces[valueKey]!
-      const isMeasured = measured.test(valueKey) && valueKey !== 'target_temperature'
+      const [matterClusterId, matterAttributeId] = matterAttributes[valueKey]!
+      const isMeasured = measuredKeys.test(valueKey) && valueKey !== 'target_temperature'
       const direction = isMeasured ? 'to_matter' : 'bidirectional'
       return { valueKey, matterClusterId, matterAttributeId, direction }
     }),
   }),
 )
 
-const byClass: Record<string, string> = {
+const typeByClass: Record<string, string> = {
   switch: 'OnOffPlugInUnit',
   cover: 'WindowCovering',
   shade_tilt: 'WindowCovering',
@@ -56,7 +56,7 @@ const byClass: Record<string, string> = {
 export function typeFor({ deviceType, values }: SentDevice): string | undefined {
   const has = (key: string) => values.some(({ valueKey }) => valueKey === key)
   if (deviceType === 'binary_sensor') return has('occupancy') ? 'OccupancySensor' : undefined
-  if (deviceType !== 'light') return byClass[deviceType ?? '']
+  if (deviceType !== 'light') return typeByClass[deviceType ?? '']
   if (has('color_temp')) return 'ColorTemperatureLight'
   return has('brightness') ? 'DimmableLight' : 'OnOffLight'
 }

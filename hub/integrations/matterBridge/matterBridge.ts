@@ -17,7 +17,7 @@ interface Bridge {
   fabrics: number
 }
 
-const SHOWN_AT_FIRST = ['living-ceiling', 'floor-lamp', 'kitchen-ceiling', 'awning', 'bedroom-ac']
+const INITIAL_DEVICES = ['living-ceiling', 'floor-lamp', 'kitchen-ceiling', 'awning', 'bedroom-ac']
 
 /** Shares devices of the home with other Matter controllers. */
 export function matterBridge({ api, home, emitPerUser }: Hub) {
@@ -25,20 +25,20 @@ export function matterBridge({ api, home, emitPerUser }: Hub) {
 
   for (const integration of home.integrations) {
     if (integration.integrationType !== 'matter_bridge') continue
-    start(integration)
+    startBridge(integration)
     const bridge = bridgeOf(integration.id)
     bridge.fabrics = 2
-    for (const id of SHOWN_AT_FIRST) {
+    for (const id of INITIAL_DEVICES) {
       const device = home.devices.find((item) => item.id === id)
-      if (device) add(bridge, device)
+      if (device) addEntry(bridge, device)
     }
   }
 
   /** Fills in the default configuration of a new bridge, with a passcode of its own. */
-  function start(integration: SentIntegration) {
+  function startBridge(integration: SentIntegration) {
     const bridgeName = integration.integrationName
-    const fresh = { bridgeName, port: 5541, discriminator: 3841, passcode: newPasscode() }
-    integration.config = { ...fresh, ...(integration.config as object) }
+    const defaultConfig = { bridgeName, port: 5541, discriminator: 3841, passcode: newPasscode() }
+    integration.config = { ...defaultConfig, ...(integration.config as object) }
     integration.connected = integration.enabled === true
   }
 
@@ -48,7 +48,7 @@ export function matterBridge({ api, home, emitPerUser }: Hub) {
     return bridge
   }
 
-  function add(bridge: Bridge, device: SentDevice, type = typeFor(device) ?? ''): Entry {
+  function addEntry(bridge: Bridge, device: SentDevice, type = typeFor(device) ?? ''): Entry {
     const entry = {
       id: randomUUID(),
       deviceId: device.id,
@@ -64,24 +64,24 @@ export function matterBridge({ api, home, emitPerUser }: Hub) {
   const integrationOf = (call: RequestContext): SentIntegration =>
     find(home.integrations, call.req.param('id') ?? '', 'Integration')
 
-  const about = ({ deviceName, deviceType, deviceControl, values }: SentDevice) => ({
+  const deviceInfo = ({ deviceName, deviceType, deviceControl, values }: SentDevice) => ({
     deviceName,
     deviceType,
     deviceControl,
     deviceValues: values.map(({ id, valueKey, name }) => ({ id, valueKey, name })),
   })
 
-  const sent = (entry: Entry) => {
+  const toResponse = (entry: Entry) => {
     const device = home.devices.find(({ id }) => id === entry.deviceId)
-    return { ...entry, device: device && about(device) }
+    return { ...entry, device: device && deviceInfo(device) }
   }
 
-  const eligible = ({ entries }: Bridge) =>
+  const eligibleDevices = ({ entries }: Bridge) =>
     home.devices.filter(
       (device) => typeFor(device) && !entries.some(({ deviceId }) => deviceId === device.id),
     )
 
-  function running(call: RequestContext): Bridge {
+  function runningBridge(call: RequestContext): Bridge {
     const { id, enabled } = integrationOf(call)
     if (!enabled) throw new HubError(409, 'The bridge is not running')
     return bridgeOf(id)
@@ -90,10 +90,10 @@ export function matterBridge({ api, home, emitPerUser }: Hub) {
   api.post('/integrations', async (call, next) => {
     const { integrationType } = await bodyOf(call)
     await next()
-    const made = home.integrations.at(-1)
-    if (integrationType !== 'matter_bridge' || !made || !call.res.ok) return
-    start(made)
-    emitPerUser('integration:updated', (user) => integrationFor(made, user))
+    const newIntegration = home.integrations.at(-1)
+    if (integrationType !== 'matter_bridge' || !newIntegration || !call.res.ok) return
+    startBridge(newIntegration)
+    emitPerUser('integration:updated', (user) => integrationFor(newIntegration, user))
   })
 
   api.put('/integrations/:id', async (call, next) => {
@@ -129,9 +129,9 @@ export function matterBridge({ api, home, emitPerUser }: Hub) {
 
   api.get('/integrations/:id/matter-bridge/eligible-devices', (call) =>
     call.json(
-      eligible(bridgeOf(integrationOf(call).id)).map((device) => ({
+      eligibleDevices(bridgeOf(integrationOf(call).id)).map((device) => ({
         id: device.id,
-        ...about(device),
+        ...deviceInfo(device),
         integration: home.integrations.find(({ id }) => id === device.integrationId),
         room: home.rooms.find(({ id }) => id === device.roomId),
       })),
@@ -139,7 +139,7 @@ export function matterBridge({ api, home, emitPerUser }: Hub) {
   )
 
   api.get('/integrations/:id/matter-bridge/devices', (call) =>
-    call.json(bridgeOf(integrationOf(call).id).entries.map(sent)),
+    call.json(bridgeOf(integrationOf(call).id).entries.map(toResponse)),
   )
 
   api.post('/integrations/:id/matter-bridge/devices', async (call) => {
@@ -149,23 +149,23 @@ export function matterBridge({ api, home, emitPerUser }: Hub) {
     if (bridge.entries.some(({ deviceId }) => deviceId === device.id)) {
       throw new HubError(409, `${device.deviceName} is on the bridge already`)
     }
-    const entry = add(bridge, device, knownType(body))
+    const entry = addEntry(bridge, device, typeIn(body))
     const mappings = mappingsIn(body)
     if (mappings.length > 0) entry.valueMappings = mappings
-    return call.json(sent(entry), 201)
+    return call.json(toResponse(entry), 201)
   })
 
   api.get('/integrations/:id/matter-bridge/devices/:entry', (call) =>
-    call.json(sent(entryOf(call))),
+    call.json(toResponse(entryOf(call))),
   )
 
   api.put('/integrations/:id/matter-bridge/devices/:entry', async (call) => {
     const entry = entryOf(call)
     const body = await bodyOf(call)
     if ('enabled' in body) entry.enabled = flagOf(body, 'enabled')
-    if ('matterDeviceType' in body) entry.matterDeviceType = knownType(body)
+    if ('matterDeviceType' in body) entry.matterDeviceType = typeIn(body)
     if ('valueMappings' in body) entry.valueMappings = mappingsIn(body)
-    return call.json(sent(entry))
+    return call.json(toResponse(entry))
   })
 
   api.delete('/integrations/:id/matter-bridge/devices/:entry', (call) => {
@@ -175,19 +175,19 @@ export function matterBridge({ api, home, emitPerUser }: Hub) {
   })
 
   api.post('/integrations/:id/matter-bridge/sync', (call) => {
-    const bridge = running(call)
+    const bridge = runningBridge(call)
     const skipped = bridge.entries.length
-    const created = eligible(bridge).map((device) => add(bridge, device)).length
+    const created = eligibleDevices(bridge).map((device) => addEntry(bridge, device)).length
     return call.json({ created, updated: 0, skipped, errors: [] })
   })
 
   api.post('/integrations/:id/matter-bridge/commissioning/open', (call) => {
-    running(call)
+    runningBridge(call)
     return call.json({ success: true })
   })
 
   api.post('/integrations/:id/matter-bridge/commissioning/reset', (call) => {
-    running(call).fabrics = 0
+    runningBridge(call).fabrics = 0
     return call.json({ success: true })
   })
 
@@ -195,7 +195,7 @@ export function matterBridge({ api, home, emitPerUser }: Hub) {
     find(bridgeOf(integrationOf(call).id).entries, call.req.param('entry') ?? '', 'Bridged device')
 }
 
-function knownType(body: Record<string, unknown>): string {
+function typeIn(body: Record<string, unknown>): string {
   const type = textOf(body, 'matterDeviceType')
   if (!deviceTypes.some((known) => known.type === type)) {
     throw new HubError(400, 'There is no such Matter device type')

@@ -1,5 +1,5 @@
 import type { ZigbeeEndpoint, ZigbeeNode } from '@/integrations/zigbee/zigbee'
-import { createZigbeeDatapoints } from '../../home/buses/radio'
+import { createZigbeeDatapoints } from '../../home/buses/wireless'
 import { airSensor, detector, light } from '../../home/deviceBuilders'
 import type { Home, SentDevice } from '../../home/home'
 
@@ -10,13 +10,13 @@ export interface Member {
 }
 
 const HOME_AUTOMATION = 260
-const makers = ['Lindgrove', 'Fernhall', 'Quiet Oak']
+const manufacturers = ['Lindgrove', 'Fernhall', 'Quiet Oak']
 
-function aboutNode(ieeeAddress: string, device: SentDevice | undefined, at: number): ZigbeeNode {
+function createNode(ieeeAddress: string, device: SentDevice | undefined, at: number): ZigbeeNode {
   const onBattery = device?.values.every(({ modeSettable }) => modeSettable === false)
   return {
     ieeeAddress,
-    manufacturerName: makers[at % makers.length],
+    manufacturerName: manufacturers[at % manufacturers.length],
     modelId: `${(device?.deviceType ?? 'node').replace('_', '-').toUpperCase()}-${10 + at}`,
     deviceType: onBattery ? 'EndDevice' : 'Router',
     powerSource: onBattery ? 'Battery' : 'Mains (single phase)',
@@ -27,9 +27,11 @@ function aboutNode(ieeeAddress: string, device: SentDevice | undefined, at: numb
 }
 
 export const membersOf = (home: Home, integrationId: string): Member[] =>
-  (home.buses.datapoints.get(integrationId)?.zigbee?.nodes ?? []).map((known, at) => {
-    const device = home.devices.find(({ id }) => known.endpoints[0]?.id === `zigbee-${id}-1`)
-    return { node: aboutNode(known.ieeeAddress, device, at), device }
+  (home.buses.datapoints.get(integrationId)?.zigbee?.nodes ?? []).map((datapointNode, at) => {
+    const device = home.devices.find(
+      ({ id }) => datapointNode.endpoints[0]?.id === `zigbee-${id}-1`,
+    )
+    return { node: createNode(datapointNode.ieeeAddress, device, at), device }
   })
 
 /**
@@ -43,42 +45,46 @@ export function withEndpoints(
 ): ZigbeeNode {
   const lastSeen = new Date().toISOString()
   if (!node.interviewCompleted) return { ...node, lastSeen, endpoints: [] }
-  const reached = home.buses.datapoints.get(integrationId)?.zigbee
-  const known = reached?.nodes.find(({ ieeeAddress }) => ieeeAddress === node.ieeeAddress)
-  const endpoints = (known?.endpoints ?? []).map(({ id, endpointNumber }): ZigbeeEndpoint => ({
-    id,
-    endpointNumber,
-    profileId: HOME_AUTOMATION,
-    clusters: [
-      {
-        id: `${id}-0`,
-        clusterId: 0,
-        clusterName: 'Basic',
-        direction: 'input',
-        attributes: [node.manufacturerName, node.modelId].map((currentValue, index) => ({
-          id: `${id}-0-${index}`,
-          attributeId: 4 + index,
-          attributeName: ['manufacturerName', 'modelId'][index]!,
-          dataType: 'string',
-          currentValue,
-        })),
-      },
-      ...(reached?.clusters ?? [])
-        .filter(({ endpointId }) => endpointId === id)
-        .map(({ attributes, ...cluster }) => ({
-          ...cluster,
+  const datapoints = home.buses.datapoints.get(integrationId)?.zigbee
+  const datapointNode = datapoints?.nodes.find(
+    ({ ieeeAddress }) => ieeeAddress === node.ieeeAddress,
+  )
+  const endpoints = (datapointNode?.endpoints ?? []).map(
+    ({ id, endpointNumber }): ZigbeeEndpoint => ({
+      id,
+      endpointNumber,
+      profileId: HOME_AUTOMATION,
+      clusters: [
+        {
+          id: `${id}-0`,
+          clusterId: 0,
+          clusterName: 'Basic',
           direction: 'input',
-          attributes: attributes.map((attribute, attributeId) => ({
-            ...attribute,
-            attributeId,
-            currentValue: device?.values.find(
-              ({ valueKey }) => valueKey === attribute.attributeName,
-            )?.currentValue,
+          attributes: [node.manufacturerName, node.modelId].map((currentValue, index) => ({
+            id: `${id}-0-${index}`,
+            attributeId: 4 + index,
+            attributeName: ['manufacturerName', 'modelId'][index]!,
+            dataType: 'string',
+            currentValue,
           })),
-        })),
-      { id: `${id}-25`, clusterId: 25, clusterName: 'OTA Upgrade', direction: 'output' },
-    ],
-  }))
+        },
+        ...(datapoints?.clusters ?? [])
+          .filter(({ endpointId }) => endpointId === id)
+          .map(({ attributes, ...cluster }) => ({
+            ...cluster,
+            direction: 'input',
+            attributes: attributes.map((attribute, attributeId) => ({
+              ...attribute,
+              attributeId,
+              currentValue: device?.values.find(
+                ({ valueKey }) => valueKey === attribute.attributeName,
+              )?.currentValue,
+            })),
+          })),
+        { id: `${id}-25`, clusterId: 25, clusterName: 'OTA Upgrade', direction: 'output' },
+      ],
+    }),
+  )
   return { ...node, lastSeen, endpoints }
 }
 
@@ -98,19 +104,19 @@ export function addNextNode(
   integrationId: string,
   members: Member[],
 ): Member | undefined {
-  const next = joiningDevices
+  const nextDevice = joiningDevices
     .map((make, at) => make(`zigbee-joined-${at + 1}`))
     .find(({ id }) => !members.some(({ device }) => device?.id === id))
-  if (!next) return undefined
-  const device = { ...next, integrationId }
+  if (!nextDevice) return undefined
+  const device = { ...nextDevice, integrationId }
   const at = 40 + members.length
-  const reached = createZigbeeDatapoints([device], at)
+  const newDatapoints = createZigbeeDatapoints([device], at)
   const datapoints = home.buses.datapoints.get(integrationId)?.zigbee
   if (datapoints) {
-    datapoints.nodes.push(...reached.nodes)
-    datapoints.clusters.push(...reached.clusters)
-  } else home.buses.datapoints.set(integrationId, { zigbee: reached })
-  const node = aboutNode(reached.nodes[0]!.ieeeAddress, device, at)
+    datapoints.nodes.push(...newDatapoints.nodes)
+    datapoints.clusters.push(...newDatapoints.clusters)
+  } else home.buses.datapoints.set(integrationId, { zigbee: newDatapoints })
+  const node = createNode(newDatapoints.nodes[0]!.ieeeAddress, device, at)
   const member = { node: { ...node, interviewCompleted: false }, device }
   members.push(member)
   return member
@@ -125,9 +131,10 @@ export function removeNode(home: Home, integrationId: string, members: Member[],
   const datapoints = home.buses.datapoints.get(integrationId)?.zigbee
   if (!datapoints) return
   const { ieeeAddress } = member.node
-  const gone = datapoints.nodes.find((node) => node.ieeeAddress === ieeeAddress)?.endpoints ?? []
+  const removedEndpoints =
+    datapoints.nodes.find((node) => node.ieeeAddress === ieeeAddress)?.endpoints ?? []
   datapoints.nodes = datapoints.nodes.filter((node) => node.ieeeAddress !== ieeeAddress)
   datapoints.clusters = datapoints.clusters.filter(
-    ({ endpointId }) => !gone.some(({ id }) => id === endpointId),
+    ({ endpointId }) => !removedEndpoints.some(({ id }) => id === endpointId),
   )
 }

@@ -44,7 +44,7 @@ export function zigbee(hub: Hub) {
     if (!group) throw new HubError(404, 'Group not found')
     return group
   }
-  const done = (call: RequestContext) => call.json({ success: true })
+  const respondSuccess = (call: RequestContext) => call.json({ success: true })
 
   function interview(member: Member) {
     member.node.interviewCompleted = false
@@ -58,7 +58,7 @@ export function zigbee(hub: Hub) {
 
   api.post('/integrations/:id/zigbee-nodes/:ieee/interview', (call) => {
     interview(memberIn(networkOf(call), call.req.param('ieee')))
-    return done(call)
+    return respondSuccess(call)
   })
 
   api.post('/integrations/:id/zigbee-nodes/:ieee/create-devices', (call) => {
@@ -70,7 +70,7 @@ export function zigbee(hub: Hub) {
   api.delete('/integrations/:id/zigbee-nodes/:ieee', (call) => {
     const network = networkOf(call)
     removeNode(home, network.id, network.members, memberIn(network, call.req.param('ieee')))
-    return done(call)
+    return respondSuccess(call)
   })
 
   api.post('/integrations/:id/zigbee/permit-join', async (call) => {
@@ -78,20 +78,20 @@ export function zigbee(hub: Hub) {
     const seconds = numberIn(await bodyOf(call), 'duration', 1, 254)
     const until = Date.now() + 1000 * seconds
     network.openUntil = until
-    const next = () =>
+    const addNext = () =>
       after(JOIN_MS, () => {
         if (network.openUntil !== until || Date.now() > until) return
         const member = addNextNode(home, network.id, network.members)
         if (!member) return
         interview(member)
-        after(3 * JOIN_MS, next)
+        after(3 * JOIN_MS, addNext)
       })
-    next()
-    return done(call)
+    addNext()
+    return respondSuccess(call)
   })
   api.post('/integrations/:id/zigbee/stop-permit-join', (call) => {
     networkOf(call).openUntil = 0
-    return done(call)
+    return respondSuccess(call)
   })
 
   api.get('/integrations/:id/zigbee/groups', (call) =>
@@ -105,12 +105,12 @@ export function zigbee(hub: Hub) {
     }
     const groupId = Math.max(0, ...groups.map((group) => group.groupId)) + 1
     groups.push({ id: `group-${groupId}`, groupId, groupName, members: [] })
-    return done(call)
+    return respondSuccess(call)
   })
   api.delete('/integrations/:id/zigbee/groups/:groupId', (call) => {
     const { groups } = networkOf(call)
     groups.splice(groups.indexOf(groupOf(call)), 1)
-    return done(call)
+    return respondSuccess(call)
   })
   api.post('/integrations/:id/zigbee/groups/:groupId/members', async (call) => {
     const group = groupOf(call)
@@ -118,7 +118,7 @@ export function zigbee(hub: Hub) {
     const { node } = memberIn(networkOf(call), body.ieee)
     const endpointNumber = numberIn(body, 'endpointNumber', 1, 240)
     group.members = [...(group.members ?? []), { ieee: node.ieeeAddress, endpointNumber }]
-    return done(call)
+    return respondSuccess(call)
   })
 
   api.get('/integrations/:id/zigbee/adapters', (call) =>

@@ -1,5 +1,5 @@
 import type { ZWaveNode } from '@/integrations/zwave/zwave'
-import { createZwaveDatapoints } from '../../home/buses/radio'
+import { createZwaveDatapoints } from '../../home/buses/wireless'
 import { airSensor, detector, switchDevice } from '../../home/deviceBuilders'
 import type { Home, SentDevice } from '../../home/home'
 import { device, flag, reading } from '../../home/valueBuilders'
@@ -44,16 +44,20 @@ const nodeOf = (id: number, deviceType: string | null | undefined): ZWaveNode =>
 
 /** Returns the nodes of the home's network, including one that no longer responds. */
 export function membersOf(home: Home, integrationId: string): Member[] {
-  const known = home.buses.datapoints.get(integrationId)?.zwave?.endpoints ?? []
-  const members = known.map(({ id, nodeId }): Member => {
-    const own = home.devices.find((item) => `zwave-${item.id}` === id)
-    return { node: nodeOf(nodeId, own?.deviceType), device: own }
+  const endpoints = home.buses.datapoints.get(integrationId)?.zwave?.endpoints ?? []
+  const members = endpoints.map(({ id, nodeId }): Member => {
+    const nodeDevice = home.devices.find((item) => `zwave-${item.id}` === id)
+    return { node: nodeOf(nodeId, nodeDevice?.deviceType), device: nodeDevice }
   })
   if (members.length === 0) return []
-  const silent = { ...nodeOf(members.length + 2, null), status: 'dead', interviewStage: 'NodeInfo' }
+  const deadNode = {
+    ...nodeOf(members.length + 2, null),
+    status: 'dead',
+    interviewStage: 'NodeInfo',
+  }
   return [
     ...members,
-    { node: { ...silent, productLabel: undefined, productDescription: 'Repeater' } },
+    { node: { ...deadNode, productLabel: undefined, productDescription: 'Repeater' } },
   ]
 }
 
@@ -76,19 +80,19 @@ const joiningDevices = [
 /** Adds the next device to the network. Its values can be linked from now on. */
 export function addNextNode(home: Home, integrationId: string, members: Member[]): Member {
   const nodeId = Math.max(1, ...members.map(({ node }) => node.id)) + 1
-  const found = {
+  const newDevice = {
     ...joiningDevices[nodeId % joiningDevices.length]!(`zwave-node-${nodeId}`),
     integrationId,
   }
-  const reached = createZwaveDatapoints([found], nodeId)
+  const newDatapoints = createZwaveDatapoints([newDevice], nodeId)
   const datapoints = home.buses.datapoints.get(integrationId)?.zwave
   if (datapoints) {
-    datapoints.endpoints.push(...reached.endpoints)
-    datapoints.values.push(...reached.values)
-  } else home.buses.datapoints.set(integrationId, { zwave: reached })
+    datapoints.endpoints.push(...newDatapoints.endpoints)
+    datapoints.values.push(...newDatapoints.values)
+  } else home.buses.datapoints.set(integrationId, { zwave: newDatapoints })
   const member: Member = {
-    node: { ...nodeOf(nodeId, found.deviceType), interviewStage: undefined, status: 'alive' },
-    device: found,
+    node: { ...nodeOf(nodeId, newDevice.deviceType), interviewStage: undefined, status: 'alive' },
+    device: newDevice,
   }
   members.push(member)
   return member
@@ -98,8 +102,8 @@ export function removeNode(home: Home, integrationId: string, members: Member[],
   members.splice(members.indexOf(member), 1)
   const datapoints = home.buses.datapoints.get(integrationId)?.zwave
   if (!datapoints) return
-  const gone = datapoints.endpoints.filter(({ nodeId }) => nodeId === member.node.id)
-  const isGone = (endpointId: string) => gone.some(({ id }) => id === endpointId)
+  const removedEndpoints = datapoints.endpoints.filter(({ nodeId }) => nodeId === member.node.id)
+  const isGone = (endpointId: string) => removedEndpoints.some(({ id }) => id === endpointId)
   datapoints.endpoints = datapoints.endpoints.filter(({ id }) => !isGone(id))
   datapoints.values = datapoints.values.filter(({ endpointId }) => !isGone(endpointId))
 }

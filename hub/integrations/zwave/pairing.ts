@@ -6,14 +6,14 @@ export const STAGE_MS = 900
 
 type Mode = 'idle' | 'including' | 'granting' | 'proving' | 'excluding'
 
-const names = new Map([
+const securityClassNames = new Map([
   [7, 'S2 Access Control'],
   [6, 'S2 Authenticated'],
   [5, 'S2 Unauthenticated'],
   [0, 'S0 Legacy'],
 ])
 
-interface Joined {
+interface PairingResult {
   /** The highest security class that the user has granted. */
   security: string | undefined
 }
@@ -26,15 +26,19 @@ interface Joined {
 export function createPairing(
   { emit, after }: Hub,
   integrationId: string,
-  { include, exclude }: { include: (joined: Joined) => string; exclude: () => string },
+  { include, exclude }: { include: (joined: PairingResult) => string; exclude: () => string },
 ) {
   let mode: Mode = 'idle'
   let run = 0
   let security: string | undefined
 
-  const tell = (event: string, about: object) => emit(event, { integrationId, ...about })
+  const emitEvent = (event: string, eventFields: object) =>
+    emit(event, { integrationId, ...eventFields })
   const progress = (stage: string, message: string) =>
-    tell(`zwave:${mode === 'excluding' ? 'exclusion' : 'inclusion'}:progress`, { stage, message })
+    emitEvent(`zwave:${mode === 'excluding' ? 'exclusion' : 'inclusion'}:progress`, {
+      stage,
+      message,
+    })
 
   function end(stage?: string, message = '') {
     if (stage) progress(stage, message)
@@ -44,45 +48,47 @@ export function createPairing(
 
   /** Calls `act` after `STAGE_MS`, unless the pairing has ended by then. */
   function afterStage(act: () => void) {
-    const mine = run
-    after(STAGE_MS, () => mine === run && act())
+    const currentRun = run
+    after(STAGE_MS, () => currentRun === run && act())
   }
 
-  function begin(next: Mode) {
+  function startMode(next: Mode) {
     if (mode !== 'idle') throw new HubError(409, 'The controller is busy with another device')
     mode = next
     run++
   }
 
-  const join = () => afterStage(() => end('done', include({ security })))
+  const completePairing = () => afterStage(() => end('done', include({ security })))
 
   return {
     include() {
-      begin('including')
+      startMode('including')
       progress('started', 'Waiting for a device')
       afterStage(() => {
         progress('found', 'A device answers')
         afterStage(() => {
           mode = 'granting'
-          tell('zwave:s2:grant-request', {})
+          emitEvent('zwave:s2:grant-request', {})
         })
       })
     },
 
     grant(classes: number[]) {
       if (mode !== 'granting') throw new HubError(409, 'No device waits for its keys')
-      const highest = [...names.keys()].find((value) => classes.includes(value))
-      security = highest === undefined ? undefined : names.get(highest)
+      const highest = [...securityClassNames.keys()].find((value) => classes.includes(value))
+      security = highest === undefined ? undefined : securityClassNames.get(highest)
       progress('keys', security ? `Granting ${security}` : 'Joining without security')
       // Only the two highest classes require the PIN on the device's label.
       if (highest !== 7 && highest !== 6) {
         mode = 'including'
-        join()
+        completePairing()
         return
       }
       mode = 'proving'
       afterStage(() =>
-        tell('zwave:s2:dsk-request', { dsk: '00000-31849-50236-11927-64408-29315-07762-58190' }),
+        emitEvent('zwave:s2:dsk-request', {
+          dsk: '00000-31849-50236-11927-64408-29315-07762-58190',
+        }),
       )
     },
 
@@ -95,12 +101,12 @@ export function createPairing(
       } else {
         mode = 'including'
         progress('keys', 'The device has proved itself')
-        join()
+        completePairing()
       }
     },
 
     exclude() {
-      begin('excluding')
+      startMode('excluding')
       progress('started', 'Waiting for a device')
       afterStage(() => afterStage(() => end('excluded', exclude())))
     },

@@ -24,7 +24,7 @@ export function zwave(hub: Hub) {
     if (!member) throw new HubError(404, 'Node not found')
     return member
   }
-  const done = (call: RequestContext) => call.json({ success: true })
+  const respondSuccess = (call: RequestContext) => call.json({ success: true })
 
   api.get('/integrations/:id/zwave-nodes', (call) =>
     call.json({ nodes: networkOf(call).members.map(({ node }) => node) }),
@@ -33,22 +33,26 @@ export function zwave(hub: Hub) {
   api.delete('/integrations/:id/zwave-nodes/:nodeId', (call) => {
     const { id, members } = networkOf(call)
     removeNode(home, id, members, memberOf(call))
-    return done(call)
+    return respondSuccess(call)
   })
 
   /** Nodes with similar ids are neighbours. The dead node has none. */
   api.get('/integrations/:id/zwave-nodes/:nodeId/neighbors', (call) => {
-    const own = memberOf(call).node
-    const near = networkOf(call).members.filter(
-      ({ node }) => node !== own && node.status !== 'dead' && Math.abs(node.id - own.id) < 4,
+    const requestedNode = memberOf(call).node
+    const nearbyMembers = networkOf(call).members.filter(
+      ({ node }) =>
+        node !== requestedNode &&
+        node.status !== 'dead' &&
+        Math.abs(node.id - requestedNode.id) < 4,
     )
-    const neighbors = own.status === 'dead' ? [] : [1, ...near.map(({ node }) => node.id)]
+    const neighbors =
+      requestedNode.status === 'dead' ? [] : [1, ...nearbyMembers.map(({ node }) => node.id)]
     return call.json({ neighbors })
   })
 
   api.post('/integrations/:id/zwave/nodes/:nodeId/interview', (call) => {
     networkOf(call).interview(memberOf(call))
-    return done(call)
+    return respondSuccess(call)
   })
 
   api.post('/integrations/:id/zwave/nodes/:nodeId/create-devices', (call) => {
@@ -62,62 +66,62 @@ export function zwave(hub: Hub) {
   api.post('/integrations/:id/zwave/nodes/:nodeId/heal', (call) => {
     const { node } = memberOf(call)
     if (node.status === 'dead') throw new HubError(504, `Node ${node.id} does not answer`)
-    return done(call)
+    return respondSuccess(call)
   })
 
   api.post('/integrations/:id/zwave/include', (call) => {
     networkOf(call).pairing.include()
-    return done(call)
+    return respondSuccess(call)
   })
   api.post('/integrations/:id/zwave/exclude', (call) => {
     networkOf(call).pairing.exclude()
-    return done(call)
+    return respondSuccess(call)
   })
   api.post('/integrations/:id/zwave/stop-inclusion', (call) => {
     networkOf(call).pairing.stopIncluding()
-    return done(call)
+    return respondSuccess(call)
   })
   api.post('/integrations/:id/zwave/stop-exclusion', (call) => {
     networkOf(call).pairing.stopExcluding()
-    return done(call)
+    return respondSuccess(call)
   })
   api.post('/integrations/:id/zwave/s2-grant', async (call) => {
     const { securityClasses } = await bodyOf(call)
     if (!Array.isArray(securityClasses)) throw new HubError(400, 'securityClasses must be a list')
     networkOf(call).pairing.grant(securityClasses)
-    return done(call)
+    return respondSuccess(call)
   })
   api.post('/integrations/:id/zwave/s2-verify-dsk', async (call) => {
     const { pin } = await bodyOf(call)
     networkOf(call).pairing.verifyPin(pin)
-    return done(call)
+    return respondSuccess(call)
   })
 
   api.post('/integrations/:id/zwave/heal-network', (call) => {
     const network = networkOf(call)
-    const mine = ++network.heal
+    const currentRun = ++network.heal
     const { members } = network
-    const tell = (event: string, stage: string, message: string) =>
+    const emitHealEvent = (event: string, stage: string, message: string) =>
       emit(`zwave:heal:${event}`, { integrationId: network.id, stage, message })
-    const answers = ({ node }: Member) => node.status !== 'dead'
+    const isAlive = ({ node }: Member) => node.status !== 'dead'
     const step = (index: number) =>
       after(STAGE_MS / 3, () => {
-        if (mine !== network.heal) return
+        if (currentRun !== network.heal) return
         const member = members[index]
         if (!member) {
-          const healed = members.filter(answers).length
-          return tell('done', 'done', `${healed} of ${members.length} nodes healed`)
+          const healed = members.filter(isAlive).length
+          return emitHealEvent('done', 'done', `${healed} of ${members.length} nodes healed`)
         }
-        const result = answers(member) ? 'new routes' : 'does not answer'
-        tell('progress', 'healing', `Node ${member.node.id}: ${result}`)
+        const result = isAlive(member) ? 'new routes' : 'does not answer'
+        emitHealEvent('progress', 'healing', `Node ${member.node.id}: ${result}`)
         step(index + 1)
       })
     step(0)
-    return done(call)
+    return respondSuccess(call)
   })
   api.post('/integrations/:id/zwave/stop-heal-network', (call) => {
     networkOf(call).heal++
-    return done(call)
+    return respondSuccess(call)
   })
 
   api.get('/integrations/:id/zwave/diagnostics', (call) =>
@@ -137,21 +141,26 @@ export function zwave(hub: Hub) {
 function createNetwork(hub: Hub, id: string) {
   const { home, emit, after } = hub
   const members = membersOf(home, id)
-  const tell = (node: Member['node'], event: string, stage: string, message: string) =>
+  const emitNodeEvent = (node: Member['node'], event: string, stage: string, message: string) =>
     emit(`zwave:${event}`, { integrationId: id, nodeId: node.id, stage, message })
 
   /** Interviews a node stage by stage. This fails for the dead node. */
   function interview({ node }: Member, stage = 0) {
     after(STAGE_MS / 2, () => {
       if (node.status === 'dead') {
-        return tell(node, 'interview:progress', 'Failed', `Node ${node.id} does not answer`)
+        return emitNodeEvent(
+          node,
+          'interview:progress',
+          'Failed',
+          `Node ${node.id} does not answer`,
+        )
       }
       node.interviewStage = interviewStages[stage]
-      tell(node, 'interview:progress', node.interviewStage!, `Step ${stage + 1} of 4`)
+      emitNodeEvent(node, 'interview:progress', node.interviewStage!, `Step ${stage + 1} of 4`)
       if (stage + 1 < interviewStages.length) interview({ node }, stage + 1)
       else if (!node.isListening) {
         node.status = 'sleep'
-        tell(node, 'node:status', 'status', 'sleep')
+        emitNodeEvent(node, 'node:status', 'status', 'sleep')
       }
     })
   }

@@ -16,9 +16,9 @@ export function searchScenes(
 ): readonly Scene[] {
   const text = search.trim().toLowerCase()
   if (!text) return scenes
-  const places = indexById(rooms)
+  const roomsById = indexById(rooms)
   return scenes.filter(({ sceneName, roomId }) =>
-    [sceneName, places.get(roomId ?? '')?.roomName].some((name) =>
+    [sceneName, roomsById.get(roomId ?? '')?.roomName].some((name) =>
       name?.toLowerCase().includes(text),
     ),
   )
@@ -26,12 +26,12 @@ export function searchScenes(
 
 /** Groups the scenes by room. Scenes without a room, or whose room was deleted, come first. */
 export function groupScenes(scenes: readonly Scene[], rooms: readonly PlacedRoom[]): SceneGroup[] {
-  const known = indexById(rooms)
-  const groups = groupRecords(scenes, ({ roomId }) => (known.has(roomId ?? '') ? roomId : null))
-  const inRooms = rooms
+  const roomsById = indexById(rooms)
+  const groups = groupRecords(scenes, ({ roomId }) => (roomsById.has(roomId ?? '') ? roomId : null))
+  const roomGroups = rooms
     .filter(({ id }) => groups.has(id))
     .sort((a, b) => a.sortOrder - b.sortOrder || a.roomName.localeCompare(b.roomName))
     .map((room) => ({ room, scenes: groups.get(room.id)! }))
-  const ofHome = groups.get(UNASSIGNED)
-  return ofHome ? [{ scenes: ofHome }, ...inRooms] : inRooms
+  const scenesWithoutRoom = groups.get(UNASSIGNED)
+  return scenesWithoutRoom ? [{ scenes: scenesWithoutRoom }, ...roomGroups] : roomGroups
 }

@@ -19,17 +19,17 @@ export async function runScene({ id, sceneName }: Runnable): Promise<void> {
       `${path}/execute`,
     )
     if (answer?.success !== false) return
-    throw new Error(answer.error || (await whyLastRunFailed(path)))
+    throw new Error(answer.error || (await readFailureReason(path)))
   } catch (error) {
     throw new Error(`Scene "${sceneName}" failed: ${reasonOf(error)}`, { cause: error })
   }
 }
 
 /** Looks for the reason in the scene's history, because the response doesn't always have it. */
-async function whyLastRunFailed(path: string): Promise<string> {
+async function readFailureReason(path: string): Promise<string> {
   const runs = await apiJson(`${path}/executions`).catch(() => null)
-  const last = parseRecords<SceneExecution>(runs, 'executionId', { startedAt: '' }).sort((a, b) =>
-    b.startedAt.localeCompare(a.startedAt),
+  const lastRun = parseRecords<SceneExecution>(runs, 'executionId', { startedAt: '' }).sort(
+    (a, b) => b.startedAt.localeCompare(a.startedAt),
   )[0]
-  return last?.errorMessage || 'Some actions failed'
+  return lastRun?.errorMessage || 'Some actions failed'
 }

@@ -15,8 +15,8 @@ export function useSceneRunToasts(onRun: () => void) {
   const { t } = useI18n()
   const toast = useToast()
   let toastId = ''
-  let reportedByHub = { sceneName: '', at: -Infinity }
-  let lastFailure = reportedByHub
+  let lastHubReport = { sceneName: '', at: -Infinity }
+  let lastFailure = lastHubReport
 
   const isRecent = (run: typeof lastFailure, sceneName: string) =>
     run.sceneName === sceneName && Date.now() - run.at < TOAST_MS
@@ -31,7 +31,7 @@ export function useSceneRunToasts(onRun: () => void) {
     'scene:execution:completed',
     ({ sceneName, success }) => {
       if (!success && isRecent(lastFailure, sceneName)) return
-      reportedByHub = { sceneName, at: Date.now() }
+      lastHubReport = { sceneName, at: Date.now() }
       showToast(
         success,
         `Scene "${sceneName}" executed ${success ? 'successfully' : 'with errors'}`,
@@ -42,7 +42,7 @@ export function useSceneRunToasts(onRun: () => void) {
   return ({ sceneName }: Scene, success: boolean, refusal: string) => {
     // After a success, keep the hub's message, because it names the scene. After a failure, replace
     // the hub's message by the tile's, because only that has the reason.
-    if (success && isRecent(reportedByHub, sceneName)) return
+    if (success && isRecent(lastHubReport, sceneName)) return
     if (!success) lastFailure = { sceneName, at: Date.now() }
     showToast(success, refusal || t('views.scenes.executionSuccess', { sceneName }))
   }

@@ -15,8 +15,8 @@ export const cronPresets: { label: string; expression: string }[] = [
   { label: 'Monthly', expression: '0 8 1 * *' },
 ]
 
-const days = ['Sun', 'Mon', 'Tue', 'Wed', 'Thu', 'Fri', 'Sat']
-const months = 'Jan Feb Mar Apr May Jun Jul Aug Sep Oct Nov Dec'.split(' ')
+const dayNames = ['Sun', 'Mon', 'Tue', 'Wed', 'Thu', 'Fri', 'Sat']
+const monthNames = 'Jan Feb Mar Apr May Jun Jul Aug Sep Oct Nov Dec'.split(' ')
 
 /** Returns the five fields, or null if there are more or fewer. */
 export function cronFields(expression: string): string[] | null {
@@ -31,8 +31,8 @@ export const isValidCronExpression = (expression: string) => cronFields(expressi
  * True if the user has typed an invalid expression. An expression that the hub has already stored
  * is always accepted, because some hubs use formats that this program can't parse.
  */
-export const isInvalidSchedule = (typed: string, held: readonly string[]) =>
-  !held.includes(typed) && !isValidCronExpression(typed)
+export const isInvalidSchedule = (typedExpression: string, storedExpressions: readonly string[]) =>
+  !storedExpressions.includes(typedExpression) && !isValidCronExpression(typedExpression)
 
 /**
  * Returns the time of day as `07:30`, or an empty text if the schedule runs at several times or not
@@ -40,8 +40,8 @@ export const isInvalidSchedule = (typed: string, held: readonly string[]) =>
  */
 export function timeOfDay(expression: string): string {
   const [minute = '', hour = '', ...date] = cronFields(expression) ?? []
-  const isPlain = [minute, hour].every((field) => /^\d{1,2}$/.test(field))
-  if (!isPlain || Number(minute) > 59 || Number(hour) > 23 || !isEveryDate(date)) return ''
+  const isSingleTime = [minute, hour].every((field) => /^\d{1,2}$/.test(field))
+  if (!isSingleTime || Number(minute) > 59 || Number(hour) > 23 || !isEveryDate(date)) return ''
   return `${hour.padStart(2, '0')}:${minute.padStart(2, '0')}`
 }
 
@@ -52,8 +52,8 @@ export function timeOfDay(expression: string): string {
 export function weekdaysOf(expression: string): number[] {
   const weekday = cronFields(expression)?.[4] ?? ''
   if (!/^[0-7]([-,][0-7])*$/.test(weekday)) return []
-  const named = weekday.split(',').flatMap(daysBetween)
-  return [0, 1, 2, 3, 4, 5, 6].filter((day) => named.includes(day))
+  const namedDays = weekday.split(',').flatMap(daysBetween)
+  return [0, 1, 2, 3, 4, 5, 6].filter((day) => namedDays.includes(day))
 }
 
 export function isForEveryDay(expression: string): boolean {
@@ -93,9 +93,9 @@ export function describeCronExpression(expression: string): string {
   const preset = cronPresets.find((item) => item.expression === expression)
   if (preset) return preset.label
   if (!expression) return ''
-  const custom = `Custom: ${expression}`
+  const customLabel = `Custom: ${expression}`
   const fields = expression.split(/\s+/)
-  if (fields.length !== 5) return custom
+  if (fields.length !== 5) return customLabel
   const [minute, hour, day, month, weekday] = fields as [string, string, string, string, string]
 
   const isEveryDay = day === '*' && month === '*' && weekday === '*'
@@ -104,15 +104,15 @@ export function describeCronExpression(expression: string): string {
   }
   if (isEveryDay && minute === '0' && hour.startsWith('*/')) return `Every ${hour.slice(2)} hours`
   if (weekday !== '*') {
-    const names = weekday.split(',').map((part) => days[indexIn(part, 0)] ?? part)
+    const names = weekday.split(',').map((part) => dayNames[indexIn(part, 0)] ?? part)
     return `Every ${names.join(', ')}${timeText(minute, hour)}`
   }
   if (day !== '*') {
-    const name = month === '*' ? 'every month' : (months[indexIn(month, 1)] ?? month)
+    const name = month === '*' ? 'every month' : (monthNames[indexIn(month, 1)] ?? month)
     return `Day ${day} of ${name}${timeText(minute, hour)}`
   }
   if (minute === '*') return hour === '*' ? 'Every minute' : `Every minute of hour ${hour}`
-  return hour === '*' ? `Minute ${minute} of every hour` : custom
+  return hour === '*' ? `Minute ${minute} of every hour` : customLabel
 }
 
 /**

@@ -7,16 +7,16 @@ import {
   stopSingleSound,
 } from './alarmPlayer'
 
-let sounding = new Set<object>()
-let started: { frequency: number; at: number; end: number }[] = []
-let touch: () => void
+let playingTones = new Set<object>()
+let startedTones: { frequency: number; at: number; end: number }[] = []
+let touchPage: () => void
 
 class FakeAudioContext extends EventTarget {
   state = 'running'
   currentTime = 0
   destination = {}
   resume = async () => {
-    if (this.state !== 'running') await touched
+    if (this.state !== 'running') await pageTouch
     this.state = 'running'
   }
   createGain = () => ({
@@ -29,27 +29,27 @@ class FakeAudioContext extends EventTarget {
     return {
       frequency: { setValueAtTime: (value: number) => (tone.frequency = value) },
       connect() {},
-      disconnect: () => sounding.delete(tone),
+      disconnect: () => playingTones.delete(tone),
       start: (at: number) => {
         tone.at = at
-        started.push(tone)
-        sounding.add(tone)
+        startedTones.push(tone)
+        playingTones.add(tone)
       },
       stop: (at = 0) => (tone.end = at),
     }
   }
 }
 const context = new FakeAudioContext()
-let touched: Promise<void>
+let pageTouch: Promise<void>
 vi.stubGlobal('AudioContext', function () {
   return context
 })
 
 beforeEach(() => {
   vi.useFakeTimers()
-  touched = new Promise((resolve) => (touch = resolve))
-  sounding = new Set()
-  started = []
+  pageTouch = new Promise((resolve) => (touchPage = resolve))
+  playingTones = new Set()
+  startedTones = []
   context.state = 'running'
 })
 afterEach(() => stopAlarmSound())
@@ -60,33 +60,33 @@ test.each([
   ['constructor', [880], 1000],
 ])('%s repeats until it is stopped, with all scheduled tones', async (sound, notes, every) => {
   await startAlarmSoundLoop(sound)
-  expect(started.map(({ frequency }) => frequency)).toEqual(notes)
+  expect(startedTones.map(({ frequency }) => frequency)).toEqual(notes)
   await vi.advanceTimersByTimeAsync(every * 3)
-  expect(started).toHaveLength(notes.length * 4)
-  expect(sounding.size).toBe(notes.length)
+  expect(startedTones).toHaveLength(notes.length * 4)
+  expect(playingTones.size).toBe(notes.length)
   stopAlarmSound()
-  expect(sounding.size).toBe(0)
+  expect(playingTones.size).toBe(0)
   await vi.advanceTimersByTimeAsync(every * 3)
-  expect(started).toHaveLength(notes.length * 4)
+  expect(startedTones).toHaveLength(notes.length * 4)
 })
 
 test('a timer’s sound or a preview doesn’t stop a ringing alarm', async () => {
   await startAlarmSoundLoop('classic-alarm')
   await playAlarmSoundOnce('bell')
   stopSingleSound()
-  expect(started).toHaveLength(6)
+  expect(startedTones).toHaveLength(6)
   await vi.advanceTimersByTimeAsync(1500)
   // The alarm's second round has replaced its first one; the bell isn't interrupted.
-  expect([...sounding]).toEqual(started.slice(3))
-  expect(started.slice(6).map(({ frequency }) => frequency)).toEqual([880, 880, 880])
+  expect([...playingTones]).toEqual(startedTones.slice(3))
+  expect(startedTones.slice(6).map(({ frequency }) => frequency)).toEqual([880, 880, 880])
   stopAlarmSound()
-  expect(sounding.size).toBe(0)
+  expect(playingTones.size).toBe(0)
 })
 
 test('a new single sound stops the one before', async () => {
   await playAlarmSoundOnce('bell')
   await playAlarmSoundOnce('digital-beep')
-  expect([...sounding]).toEqual(started.slice(3))
+  expect([...playingTones]).toEqual(startedTones.slice(3))
 })
 
 test('before the first touch an alarm waits and then rings, while a single sound is skipped', async () => {
@@ -95,29 +95,29 @@ test('before the first touch an alarm waits and then rings, while a single sound
   await vi.advanceTimersByTimeAsync(60_000)
   const loop = startAlarmSoundLoop('digital-beep')
   expect(soundIsBlocked.value).toBe(true)
-  expect(started).toEqual([])
-  touch()
+  expect(startedTones).toEqual([])
+  touchPage()
   await Promise.all([once, loop])
   expect(soundIsBlocked.value).toBe(false)
-  expect(started.map(({ frequency }) => frequency)).toEqual([1000, 1200])
+  expect(startedTones.map(({ frequency }) => frequency)).toEqual([1000, 1200])
 
-  touched = new Promise((resolve) => (touch = resolve))
+  pageTouch = new Promise((resolve) => (touchPage = resolve))
   context.state = 'suspended'
   const late = playAlarmSoundOnce('bell')
   await vi.advanceTimersByTimeAsync(60_000)
-  touch()
+  touchPage()
   await late
-  expect(started).toHaveLength(2)
+  expect(startedTones).toHaveLength(2)
 })
 
 test('an alarm that begins during a phone call rings after the call', async () => {
   const resume = vi.spyOn(context, 'resume').mockRejectedValue(new Error('Interrupted'))
   await expect(startAlarmSoundLoop('bell')).rejects.toThrow('Interrupted')
   await vi.advanceTimersByTimeAsync(10_000)
-  expect(started).toEqual([])
+  expect(startedTones).toEqual([])
   resume.mockRestore()
   await vi.advanceTimersByTimeAsync(1000)
-  expect(started).not.toEqual([])
+  expect(startedTones).not.toEqual([])
 })
 
 test('a sound that is stopped before the first touch never plays', async () => {
@@ -125,7 +125,7 @@ test('a sound that is stopped before the first touch never plays', async () => {
   const loop = startAlarmSoundLoop('bell')
   stopAlarmSound()
   expect(soundIsBlocked.value).toBe(false)
-  touch()
+  touchPage()
   await loop
-  expect(started).toEqual([])
+  expect(startedTones).toEqual([])
 })

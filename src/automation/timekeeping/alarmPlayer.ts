@@ -18,24 +18,24 @@ const ATTACK = 0.01
 
 export const getAlarmAudioContext = lazyAudioContext()
 
-const waiting = ref(false)
+const isWaiting = ref(false)
 /**
  * True while a sound has to wait, because browsers play nothing until the user has touched the
  * page.
  */
-export const soundIsBlocked = readonly(waiting)
+export const soundIsBlocked = readonly(isWaiting)
 
 /**
  * Identifies the latest sound. A sound that had to wait compares it, and doesn't play if another
  * one has begun meanwhile.
  */
 let currentSound: object | undefined
-let alarm: object | undefined
-let endAlarmUse = () => {}
-const isRinging = () => alarm !== undefined && alarm === currentSound
-let nextRound: ReturnType<typeof setTimeout> | undefined
+let currentAlarm: object | undefined
+let endAudioUse = () => {}
+const isRinging = () => currentAlarm !== undefined && currentAlarm === currentSound
+let nextRoundTimer: ReturnType<typeof setTimeout> | undefined
 type Tones = Set<[OscillatorNode, GainNode]>
-const scheduled: Tones = new Set()
+const scheduledTones: Tones = new Set()
 /**
  * The tones of single sounds that play while an alarm rings. They are kept apart, so that the
  * alarm's next round doesn't cut them off.
@@ -50,33 +50,33 @@ export async function playAlarmSoundOnce(soundId: string): Promise<void> {
     return
   }
   stopAlarmSound()
-  const mine = (currentSound = {})
+  const thisSound = (currentSound = {})
   const requestedAt = Date.now()
   const context = await resumeContext()
-  if (currentSound !== mine) return
-  waiting.value = false
+  if (currentSound !== thisSound) return
+  isWaiting.value = false
   if (Date.now() - requestedAt < SKIP_AFTER_MS) scheduleAlarmSoundPattern(soundId, context)
 }
 
 /** Repeats a sound until `stopAlarmSound` is called or another alarm rings. */
 export async function startAlarmSoundLoop(soundId: string): Promise<void> {
   stopAlarmSound()
-  const mine = (alarm = currentSound = {})
-  endAlarmUse = beginAudioUse('alarm')
-  const round = async () => {
+  const thisSound = (currentAlarm = currentSound = {})
+  endAudioUse = beginAudioUse('alarm')
+  const playRound = async () => {
     const context = await resumeContext()
-    if (currentSound !== mine) return
-    waiting.value = false
-    stopTones(scheduled)
-    nextRound = setTimeout(again, scheduleAlarmSoundPattern(soundId, context) * 1000)
+    if (currentSound !== thisSound) return
+    isWaiting.value = false
+    stopTones(scheduledTones)
+    nextRoundTimer = setTimeout(playNextRound, scheduleAlarmSoundPattern(soundId, context) * 1000)
   }
   // During a phone call the browser can refuse to play. Retry, so that the alarm rings after the
   // call.
   const retryLater = () => {
-    if (currentSound === mine) nextRound = setTimeout(again, RETRY_MS)
+    if (currentSound === thisSound) nextRoundTimer = setTimeout(playNextRound, RETRY_MS)
   }
-  const again = () => void round().catch(retryLater)
-  await round().catch((error) => {
+  const playNextRound = () => void playRound().catch(retryLater)
+  await playRound().catch((error) => {
     retryLater()
     throw error
   })
@@ -89,16 +89,16 @@ export function stopSingleSound(): void {
 
 export function stopAlarmSound(): void {
   currentSound = undefined
-  waiting.value = false
-  clearTimeout(nextRound)
-  stopTones(scheduled)
+  isWaiting.value = false
+  clearTimeout(nextRoundTimer)
+  stopTones(scheduledTones)
   stopTones(singleTones)
-  endAlarmUse()
+  endAudioUse()
 }
 
 async function resumeContext(): Promise<AudioContext> {
   const context = getAlarmAudioContext()
-  waiting.value = context.state !== 'running'
+  isWaiting.value = context.state !== 'running'
   await context.resume()
   return context
 }
@@ -107,17 +107,17 @@ async function resumeContext(): Promise<AudioContext> {
 function scheduleAlarmSoundPattern(
   soundId: string,
   context: AudioContext,
-  sounding = scheduled,
+  activeTones = scheduledTones,
 ): number {
   const { tones, length } = patternOf(soundId)
-  for (const tone of tones) scheduleAlarmTone(context, tone, sounding)
+  for (const tone of tones) scheduleAlarmTone(context, tone, activeTones)
   return length
 }
 
 function scheduleAlarmTone(
   context: AudioContext,
   { wave, frequency, at, length, gain }: Tone,
-  sounding: Tones,
+  activeTones: Tones,
 ) {
   const start = context.currentTime + at
   const end = start + length
@@ -133,15 +133,15 @@ function scheduleAlarmTone(
   oscillator.start(start)
   oscillator.stop(end)
   const nodes: [OscillatorNode, GainNode] = [oscillator, envelope]
-  sounding.add(nodes)
-  oscillator.onended = () => sounding.delete(nodes)
+  activeTones.add(nodes)
+  oscillator.onended = () => activeTones.delete(nodes)
 }
 
-function stopTones(sounding: Tones) {
-  for (const [oscillator, envelope] of sounding) {
+function stopTones(activeTones: Tones) {
+  for (const [oscillator, envelope] of activeTones) {
     oscillator.stop()
     oscillator.disconnect()
     envelope.disconnect()
   }
-  sounding.clear()
+  activeTones.clear()
 }

@@ -28,20 +28,23 @@ interface Pattern {
 }
 
 /** Returns one tone for each frequency, at equal intervals. */
-const steps = (frequencies: number[], step: number, tone: Omit<Tone, 'frequency' | 'at'>): Tone[] =>
-  frequencies.map((frequency, index) => ({ ...tone, frequency, at: index * step }))
+const toneSequence = (
+  frequencies: number[],
+  step: number,
+  tone: Omit<Tone, 'frequency' | 'at'>,
+): Tone[] => frequencies.map((frequency, index) => ({ ...tone, frequency, at: index * step }))
 
 const patterns: Record<string, Pattern> = {
   'classic-alarm': {
-    tones: steps([880, 880, 880], 0.3, { wave: 'square', length: 0.2, gain: 0.4 }),
+    tones: toneSequence([880, 880, 880], 0.3, { wave: 'square', length: 0.2, gain: 0.4 }),
     length: 1.5,
   },
   'gentle-chime': {
-    tones: steps([523, 659, 784, 1047], 0.3, { wave: 'sine', length: 0.5, gain: 0.35 }),
+    tones: toneSequence([523, 659, 784, 1047], 0.3, { wave: 'sine', length: 0.5, gain: 0.35 }),
     length: 2.2,
   },
   'digital-beep': {
-    tones: steps([1000, 1200], 0.2, { wave: 'square', length: 0.15, gain: 0.3 }),
+    tones: toneSequence([1000, 1200], 0.2, { wave: 'square', length: 0.15, gain: 0.3 }),
     length: 1,
   },
   bell: {
@@ -53,11 +56,11 @@ const patterns: Record<string, Pattern> = {
     length: 2.5,
   },
   marimba: {
-    tones: steps([523, 659, 784, 523], 0.25, { wave: 'sine', length: 0.3, gain: 0.5 }),
+    tones: toneSequence([523, 659, 784, 523], 0.25, { wave: 'sine', length: 0.3, gain: 0.5 }),
     length: 1.8,
   },
   pulse: {
-    tones: steps([440, 440, 440, 440], 0.25, { wave: 'sawtooth', length: 0.15, gain: 0.3 }),
+    tones: toneSequence([440, 440, 440, 440], 0.25, { wave: 'sawtooth', length: 0.15, gain: 0.3 }),
     length: 1.5,
   },
 }

@@ -14,14 +14,14 @@ export function editableHubList<T extends { id: string }>(
   defaults: Partial<T>,
   /** The state of a record that the hub has just created, such as `enabled: true` for an alarm. */
   stateWhenCreated: Partial<T>,
-  withNew?: (record: T, others: T[]) => T[],
+  insertRecord?: (record: T, others: T[]) => T[],
 ) {
   const read = async (path = `/${kind}`) =>
     parseRecords<T>((await apiJson(path)) ?? [], 'id', defaults)
 
   const live = liveList<T>({
     read,
-    withNew,
+    insertRecord,
     errorText: (error) => reasonOf(error, `Failed to load ${kind}`),
     hasNoEvents: true,
   })
@@ -58,10 +58,10 @@ export function editableHubList<T extends { id: string }>(
     const add = createOnce<Partial<T>, T>({
       ...createOptions,
       create,
-      update(made, fields) {
-        recoveredIds.add(made.id)
-        live.add(made)
-        return change(made.id, fields)
+      update(createdRecord, fields) {
+        recoveredIds.add(createdRecord.id)
+        live.add(createdRecord)
+        return change(createdRecord.id, fields)
       },
     })
     return (fields: Partial<T>) => live.send(add(fields), live.add)

@@ -35,19 +35,20 @@ afterEach(() => {
   vi.useRealTimers()
 })
 
-const push = (event: string, payload: object) => hub.hub.emit(event, payload)
+const sendEvent = (event: string, payload: object) => hub.hub.emit(event, payload)
 /** Waits for an event although the timers are faked. */
-async function heard(isSo: () => boolean) {
+async function waitForEvent(hasArrived: () => boolean) {
   const end = performance.now() + 20_000
-  while (!isSo() && performance.now() < end) await new Promise((resolve) => setImmediate(resolve))
+  while (!hasArrived() && performance.now() < end)
+    await new Promise((resolve) => setImmediate(resolve))
 }
-const ring = { alarmId: 'school-days', label: 'Up', sound: 'bell', snoozeDuration: 10 }
+const ringEvent = { alarmId: 'school-days', label: 'Up', sound: 'bell', snoozeDuration: 10 }
 
 test('an alarm rings even if it isn’t in the list, and is snoozed with a single request', async () => {
-  push('alarm:ring', ring)
-  await vi.waitFor(() => expect(alarms.ringingAlarm).toEqual(ring))
+  sendEvent('alarm:ring', ringEvent)
+  await vi.waitFor(() => expect(alarms.ringingAlarm).toEqual(ringEvent))
   expect(startAlarmSoundLoop).toHaveBeenLastCalledWith('bell')
-  const snoozed = alarms.snoozeAlarm(ring.alarmId)
+  const snoozed = alarms.snoozeAlarm(ringEvent.alarmId)
   expect(alarms.ringingAlarm).toBeNull()
   await snoozed
   expect(hub.journal.of('PATCH /alarms/school-days/snooze')).toHaveLength(1)
@@ -57,10 +58,10 @@ test('an alarm rings even if it isn’t in the list, and is snoozed with a singl
 test('after signing out an alarm goes on ringing, but the list of alarms is empty', async () => {
   await alarms.fetchAlarms()
   expect(alarms.alarms).toHaveLength(3)
-  push('alarm:ring', ring)
-  await vi.waitFor(() => expect(alarms.ringingAlarm).toEqual(ring))
+  sendEvent('alarm:ring', ringEvent)
+  await vi.waitFor(() => expect(alarms.ringingAlarm).toEqual(ringEvent))
   useAuthStore().logout()
-  expect(alarms.ringingAlarm).toEqual(ring)
+  expect(alarms.ringingAlarm).toEqual(ringEvent)
   expect(alarms.alarms).toEqual([])
 })
 
@@ -80,8 +81,8 @@ test('after a reload an alarm goes on ringing, unless it was dismissed or began 
     setActivePinia(pinia)
     return store
   }
-  alarms.ring(ring)
-  expect(reloaded().ringingAlarm).toEqual(ring)
+  alarms.ring(ringEvent)
+  expect(reloaded().ringingAlarm).toEqual(ringEvent)
   expect(startAlarmSoundLoop).toHaveBeenCalledTimes(2)
 
   vi.useFakeTimers({ toFake: ['Date'], now: Date.now() + 3_600_000 })
@@ -92,7 +93,7 @@ test('after a reload an alarm goes on ringing, unless it was dismissed or began 
 
   // A phone can unload a tab while the alarm rings, and later restore the tab's old session
   // storage. If the alarm was dismissed meanwhile, it must not ring again.
-  alarms.ring(ring)
+  alarms.ring(ringEvent)
   const closed = [...tab]
   alarms.dismissAlarm()
   closed.forEach(([key, value]) => tab.set(key, value))
@@ -105,13 +106,13 @@ test('after ringing, a single alarm is shown as off, and a repeated reminder wit
   await Promise.all([alarms.fetchAlarms(), reminders.fetchReminders()])
   const { id, enabled } = alarms.alarms[0]!
   await apiSend('PATCH', `/alarms/${id}/toggle`)
-  push('alarm:ring', { ...ring, alarmId: id })
+  sendEvent('alarm:ring', { ...ringEvent, alarmId: id })
   await vi.waitFor(() => expect(alarms.alarms[0]!.enabled).toBe(!enabled))
 
   const recycling = () => reminders.reminders.find((reminder) => reminder.id === 'recycling')!
   const remindAt = new Date(Date.parse(recycling().remindAt) + 7 * 86_400_000).toISOString()
   await apiSend('PUT', '/reminders/recycling', { ...recycling(), remindAt })
-  push('reminder:due', { reminderId: 'recycling', title: 'Put it out', sound: 'bell' })
+  sendEvent('reminder:due', { reminderId: 'recycling', title: 'Put it out', sound: 'bell' })
   await vi.waitFor(() => expect(recycling()).toMatchObject({ remindAt, completed: false }))
 })
 
@@ -253,7 +254,7 @@ test('a running timer counts down locally, but only completes when the hub repor
   vi.advanceTimersByTime(500)
   expect(eggs()).toMatchObject({ remainingSeconds: 0, status: 'running' })
 
-  push('timer:complete', { timerId: id, sound: 'marimba' })
+  sendEvent('timer:complete', { timerId: id, sound: 'marimba' })
   await vi.waitFor(() => expect(eggs().status).toBe('completed'))
   expect(playAlarmSoundOnce).toHaveBeenLastCalledWith('marimba')
   await timers.deleteTimer(id)
@@ -267,8 +268,8 @@ test('a timer that was reset while the connection was down shows its full time, 
   // Wait for the list that is loaded after signing in, because events that arrive before it are
   // applied to it again.
   await timers.fetchTimers()
-  push('timer:update', { timerId: id, status: 'running', remainingSeconds: 599 })
-  await heard(() => pasta().remainingSeconds === 599)
+  sendEvent('timer:update', { timerId: id, status: 'running', remainingSeconds: 599 })
+  await waitForEvent(() => pasta().remainingSeconds === 599)
   const answer = hub.faults.hold('GET /timers')
   const reset = { status: 'idle', remainingSeconds: 600, startedAt: null }
   hub.faults.fail('GET /timers', 200, [{ ...pasta(), ...reset }])
@@ -285,8 +286,8 @@ test('a timer that is paused and resumed on another device goes on from the righ
   const { id } = await timers.createTimer({ label: 'Rice', sound: 'marimba', duration: 600 })
   const rice = () => timers.timers.find((timer) => timer.id === id)!
   const report = async (status: string, remainingSeconds: number) => {
-    push('timer:update', { timerId: id, status, remainingSeconds })
-    await heard(() => rice().status === status)
+    sendEvent('timer:update', { timerId: id, status, remainingSeconds })
+    await waitForEvent(() => rice().status === status)
   }
   vi.useFakeTimers({ toFake: ['setInterval', 'clearInterval', 'Date'] })
   await report('running', 600)
@@ -372,7 +373,7 @@ test('a due reminder is shown for ten seconds, also if another one was due short
   await reminders.fetchReminders()
   vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] })
   const due = async (reminderId: string) => {
-    push('reminder:due', { reminderId, title: reminderId, sound: 'bell' })
+    sendEvent('reminder:due', { reminderId, title: reminderId, sound: 'bell' })
     while (reminders.recentlyDue?.reminderId !== reminderId) {
       await new Promise((resolve) => setImmediate(resolve))
       // Events that arrive shortly after each other are dispatched with a small delay.

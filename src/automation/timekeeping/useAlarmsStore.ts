@@ -23,17 +23,17 @@ const RESUME_LIMIT_MS = 3_600_000
  */
 const DISMISSED_KEY = 'yavo_alarm_answered'
 
-type Fields = Omit<Alarm, 'id' | 'enabled'>
+type AlarmFields = Omit<Alarm, 'id' | 'enabled'>
 
-interface Ringing {
+interface RingingState {
   alarm: AlarmRing
   since: number
 }
-const isRinging = (value: unknown): value is Ringing | null =>
+const isRingingState = (value: unknown): value is RingingState | null =>
   isRecord(value) && isRecord(value.alarm) && typeof value.since === 'number'
 
 /** True if the alarm was dismissed in another tab while this one was closed. */
-function isDismissed({ alarm, since }: Ringing) {
+function isDismissed({ alarm, since }: RingingState) {
   const [id, at] = readStored(DISMISSED_KEY)?.split(' ') ?? []
   return id === alarm.alarmId && Number(at) >= since
 }
@@ -54,32 +54,33 @@ export const useAlarmsStore = defineStore('alarms', () => {
    */
   const ringingAlarm = shallowRef<AlarmRing | null>(null)
 
-  const createAlarm = (fields: Fields) => alarms.create(fields)
-  const updateAlarm = (id: string, fields: Fields) =>
+  const createAlarm = (fields: AlarmFields) => alarms.create(fields)
+  const updateAlarm = (id: string, fields: AlarmFields) =>
     alarms.change('PUT', id, apiPath`/alarms/${id}`, fields)
-  const newAlarmCreator = (): ((fields: Fields) => Promise<Alarm>) =>
-    alarms.newCreator((id, fields) => updateAlarm(id, fields as Fields))
+  const newAlarmCreator = (): ((fields: AlarmFields) => Promise<Alarm>) =>
+    alarms.newCreator((id, fields) => updateAlarm(id, fields as AlarmFields))
   /**
    * Switches the alarm on or off. The hub can only toggle, so first read the current state: if
    * another user has already switched it, or the alarm switched itself off after ringing, no
    * request is needed.
    */
   async function toggleOnHub(id: string): Promise<Alarm> {
-    const shown = alarms.get(id)
-    const now = await alarms.readNow(id)
-    if (!shown || !now || now.enabled === shown.enabled)
+    const shownAlarm = alarms.get(id)
+    const hubAlarm = await alarms.readNow(id)
+    if (!shownAlarm || !hubAlarm || hubAlarm.enabled === shownAlarm.enabled)
       return alarms.change('PATCH', id, apiPath`/alarms/${id}/toggle`)
-    alarms.update(id, () => now)
-    return now
+    alarms.update(id, () => hubAlarm)
+    return hubAlarm
   }
   /**
    * The requests under way, by the alarm's id. A second press before the response sends no other
    * request, because that would toggle the alarm back.
    */
-  const toggling = new Map<string, Promise<Alarm>>()
+  const toggleRequests = new Map<string, Promise<Alarm>>()
   function toggleAlarm(id: string): Promise<Alarm> {
-    const request = toggling.get(id) ?? toggleOnHub(id).finally(() => toggling.delete(id))
-    toggling.set(id, request)
+    const request =
+      toggleRequests.get(id) ?? toggleOnHub(id).finally(() => toggleRequests.delete(id))
+    toggleRequests.set(id, request)
     return request
   }
   const deleteAlarm = (id: string) => alarms.delete(id, apiPath`/alarms/${id}`)
@@ -131,9 +132,13 @@ export const useAlarmsStore = defineStore('alarms', () => {
   })
 
   // Go on ringing after a reload, because the hub sends the event only once.
-  const before = readStoredJson(RINGING_KEY, isRinging, null, tabStorage)
-  if (before && Date.now() - before.since < RESUME_LIMIT_MS && !isDismissed(before))
-    ring(before.alarm, before.since)
+  const storedRinging = readStoredJson(RINGING_KEY, isRingingState, null, tabStorage)
+  if (
+    storedRinging &&
+    Date.now() - storedRinging.since < RESUME_LIMIT_MS &&
+    !isDismissed(storedRinging)
+  )
+    ring(storedRinging.alarm, storedRinging.since)
 
   return {
     alarms: alarms.list,

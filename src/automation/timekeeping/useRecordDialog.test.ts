@@ -4,10 +4,10 @@ import { useRecordDialog } from './useRecordDialog'
 
 test('the dialog can’t be closed while it saves, and stays open after an error', async () => {
   const scope = effectScope()
-  const { open, actions, show, save } = scope.run(() =>
+  const { open, actions, openDialog, save } = scope.run(() =>
     useRecordDialog({ formOf: () => ({ label: '' }), fieldsOf: (form) => form }),
   )!
-  show()
+  openDialog()
   await save(async () => {
     open.value = false
     throw new Error('Not now')
@@ -24,7 +24,7 @@ test('saving keeps another user’s changes; if they can’t be loaded, nothing 
   const opened = { id: 'a', label: 'Up', time: '07:00' }
   const readNow = vi.fn().mockRejectedValueOnce(new Error('Not now'))
   const scope = effectScope()
-  const { open, form, actions, show, save } = scope.run(() =>
+  const { open, form, actions, openDialog, save } = scope.run(() =>
     useRecordDialog({
       formOf: (record: typeof opened | null) => ({ label: '', time: '', ...record, id: undefined }),
       fieldsOf: ({ label, time }) => ({ label, time }),
@@ -32,7 +32,7 @@ test('saving keeps another user’s changes; if they can’t be loaded, nothing 
       readNow,
     }),
   )!
-  show(opened)
+  openDialog(opened)
   form.value.time = '08:00'
   const request = vi.fn()
   await save(request)

@@ -46,15 +46,15 @@ export function useRecordDialog<T extends { id: string }, F extends object, B ex
       useRecordForm({ initial: record, formOf, path: id && pathOf?.(id), read }),
     )!
   }
-  const edited = shallowRef(createForm(null))
+  const recordForm = shallowRef(createForm(null))
   const form = computed({
-    get: () => edited.value.record,
-    set: (next) => (edited.value.record = next),
+    get: () => recordForm.value.record,
+    set: (next) => (recordForm.value.record = next),
   })
 
-  function show(record: T | null = null) {
+  function openDialog(record: T | null = null) {
     editedId.value = record?.id ?? null
-    edited.value = createForm(record)
+    recordForm.value = createForm(record)
     actions.status.clear()
     open.value = true
   }
@@ -63,9 +63,9 @@ export function useRecordDialog<T extends { id: string }, F extends object, B ex
   async function save(request: (fields: B, id: string | null) => Promise<unknown>) {
     if (!fieldsOf(form.value)) return
     const id = editedId.value
-    const send = () => edited.value.save((merged) => request(fieldsOf(merged)!, id))
+    const send = () => recordForm.value.save((merged) => request(fieldsOf(merged)!, id))
     if (await actions.run(send)) open.value = false
   }
 
-  return { open, editedId, edited, form, actions, show, save }
+  return { open, editedId, recordForm, form, actions, openDialog, save }
 }

@@ -13,7 +13,7 @@ interface Filter {
   completed?: boolean
   upcoming?: boolean
 }
-type Fields = Pick<Reminder, 'title' | 'description' | 'remindAt' | 'recurrence' | 'sound'>
+type ReminderFields = Pick<Reminder, 'title' | 'description' | 'remindAt' | 'recurrence' | 'sound'>
 
 export const useRemindersStore = defineStore('reminders', () => {
   const reminders = editableHubList<Reminder>(
@@ -38,11 +38,11 @@ export const useRemindersStore = defineStore('reminders', () => {
       return [...reminders.list.value.filter(({ id }) => !ids.has(id)), ...answer]
     })
 
-  const createReminder = (fields: Fields) => reminders.create(fields)
-  const updateReminder = (id: string, fields: Fields) =>
+  const createReminder = (fields: ReminderFields) => reminders.create(fields)
+  const updateReminder = (id: string, fields: ReminderFields) =>
     reminders.change('PUT', id, apiPath`/reminders/${id}`, fields)
-  const newReminderCreator = (): ((fields: Fields) => Promise<Reminder>) =>
-    reminders.newCreator((id, fields) => updateReminder(id, fields as Fields))
+  const newReminderCreator = (): ((fields: ReminderFields) => Promise<Reminder>) =>
+    reminders.newCreator((id, fields) => updateReminder(id, fields as ReminderFields))
   const completeReminder = (id: string) =>
     reminders.change('PATCH', id, apiPath`/reminders/${id}/complete`)
   const deleteReminder = (id: string) => reminders.delete(id, apiPath`/reminders/${id}`)

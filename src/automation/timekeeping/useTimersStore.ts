@@ -32,15 +32,15 @@ export const useTimersStore = defineStore('timers', () => {
    */
   function countDown() {
     const now = Date.now()
-    for (const [place, timer] of timers.list.value.entries()) {
+    for (const [index, timer] of timers.list.value.entries()) {
       const { status, startedAt, duration, remainingSeconds } = timer
       if (status !== 'running' || !startedAt) continue
       const elapsed = Math.floor((now - Date.parse(startedAt)) / 1000)
-      const left = Math.max(0, duration - elapsed)
-      if (left === remainingSeconds) continue
+      const secondsLeft = Math.max(0, duration - elapsed)
+      if (secondsLeft === remainingSeconds) continue
       // Don't use `update` here: its changes are applied again to a response that arrives later,
       // and would undo a reset.
-      timers.list.value = timers.list.value.with(place, { ...timer, remainingSeconds: left })
+      timers.list.value = timers.list.value.with(index, { ...timer, remainingSeconds: secondsLeft })
     }
   }
   const isAnyRunning = computed(() => timers.list.value.some(({ status }) => status === 'running'))
@@ -59,8 +59,8 @@ export const useTimersStore = defineStore('timers', () => {
         if (status !== 'running' || timer.status === 'running') return updated
         // The timer was started on another device, so work out the start from the time that has
         // passed.
-        const passed = timer.duration - remainingSeconds
-        return { ...updated, startedAt: new Date(now - passed * 1000).toISOString() }
+        const secondsPassed = timer.duration - remainingSeconds
+        return { ...updated, startedAt: new Date(now - secondsPassed * 1000).toISOString() }
       })
     },
   )

@@ -27,18 +27,18 @@ export async function startLiveAnnouncement(
     stopLiveAnnouncement()
     onLost?.()
   }
-  const mine = captureBlocks((block) => {
+  const newCapture = captureBlocks((block) => {
     if (live.value && !useSocketStore().emit('announce:broadcast:chunk', block)) onConnectionLost()
   }, onConnectionLost)
-  capture = mine
+  capture = newCapture
   endTalk = startTalk(stopLiveAnnouncement)
   try {
     // Don't start if the user has closed the dialog while the microphone was being opened.
-    if (!(await mine.opened)) return
+    if (!(await newCapture.opened)) return
     emitOrThrow('announce:broadcast:start', { targets })
     live.value = true
   } catch (error) {
-    if (capture === mine) stopLiveAnnouncement()
+    if (capture === newCapture) stopLiveAnnouncement()
     throw error
   }
 }

@@ -8,14 +8,14 @@ import { isTalking } from '../talks'
  * The hub expects this type. A browser that can't record WebM uses another format, but the
  * recording is still sent as this type.
  */
-const TYPE = 'audio/webm'
+const MIME_TYPE = 'audio/webm'
 
 /**
  * Records a clip of speech. The clip is kept until the next recording begins. Recording stops when
  * the component is unmounted.
  */
 export function useClipRecorder() {
-  const attempt = latestWins()
+  const startAttempts = latestWins()
   let recorder: MediaRecorder | undefined
   const ticker = useIntervalFn(() => recording.seconds++, 1000, { immediate: false })
 
@@ -29,7 +29,7 @@ export function useClipRecorder() {
       if (recording.isRunning) return
       recording.clear()
       recorder = undefined
-      const isLatest = attempt()
+      const isLatest = startAttempts()
       const stream = await openMicrophone({ audio: true })
       if (!isLatest()) return closeMicrophone(stream)
       try {
@@ -40,7 +40,7 @@ export function useClipRecorder() {
       }
     },
     stop() {
-      attempt.drop()
+      startAttempts.drop()
       ticker.pause()
       recording.isRunning = false
       if (recorder?.state === 'recording') recorder.stop()
@@ -53,20 +53,20 @@ export function useClipRecorder() {
 
   function record(stream: MediaStream) {
     // Ask for WebM, because Firefox records Ogg by default.
-    const mimeType = MediaRecorder.isTypeSupported(TYPE) ? TYPE : undefined
-    const current = new MediaRecorder(stream, { mimeType })
-    recorder = current
-    current.ondataavailable = ({ data }) => {
-      if (recorder === current && data.size > 0) {
-        recording.clip = new Blob([data], { type: TYPE })
+    const mimeType = MediaRecorder.isTypeSupported(MIME_TYPE) ? MIME_TYPE : undefined
+    const newRecorder = new MediaRecorder(stream, { mimeType })
+    recorder = newRecorder
+    newRecorder.ondataavailable = ({ data }) => {
+      if (recorder === newRecorder && data.size > 0) {
+        recording.clip = new Blob([data], { type: MIME_TYPE })
       }
     }
     // A recorder also stops when the microphone is unplugged.
-    current.onstop = () => {
+    newRecorder.onstop = () => {
       closeMicrophone(stream)
-      if (recorder === current) recording.stop()
+      if (recorder === newRecorder) recording.stop()
     }
-    current.start()
+    newRecorder.start()
     recording.isRunning = true
     ticker.resume()
   }

@@ -18,7 +18,7 @@ export interface Contact {
   device?: UserDevice
 }
 
-const offline = { text: 'Offline', tone: 'off' } as const
+const offlineStatus = { text: 'Offline', tone: 'off' } as const
 const panelStatuses: Partial<Record<string, Contact['status']>> = {
   ONLINE: { text: 'Online', tone: 'good' },
   SLEEPING: { text: 'Sleeping', tone: 'warn' },
@@ -29,7 +29,7 @@ export const panelContact = (panel: TouchPanel): Contact => ({
   icon: 'tablet_android',
   name: panel.name,
   belongsTo: panel.room?.roomName,
-  status: panelStatuses[panel.status ?? ''] ?? offline,
+  status: panelStatuses[panel.status ?? ''] ?? offlineStatus,
   detail: panel.room?.roomName || '—',
   panel,
 })
@@ -39,15 +39,15 @@ export const appContact = (device: UserDevice): Contact => ({
   icon: deviceIcon(device),
   name: deviceLabel(device),
   belongsTo: device.user?.name,
-  status: device.isOnline ? { text: 'Online', tone: 'good' } : offline,
+  status: device.isOnline ? { text: 'Online', tone: 'good' } : offlineStatus,
   platform: device.platform,
   detail: `${device.user?.name || '—'} · ${device.platform || device.deviceType || 'App'}`,
   device,
 })
 
 export function searchContacts(contacts: Contact[], search: string): Contact[] {
-  const words = search.trim().toLowerCase()
+  const searchText = search.trim().toLowerCase()
   return contacts.filter(({ name, belongsTo }) =>
-    [name, belongsTo].some((text) => `${text ?? ''}`.toLowerCase().includes(words)),
+    [name, belongsTo].some((text) => `${text ?? ''}`.toLowerCase().includes(searchText)),
   )
 }

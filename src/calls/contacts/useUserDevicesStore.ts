@@ -17,35 +17,37 @@ const ANNOUNCEMENT_MS = 10_000
  * them.
  */
 export const useUserDevicesStore = defineStore('userDevices', () => {
-  const read = async () =>
+  const requestDevices = async () =>
     parseRecords<UserDevice>(await apiJson('/connected-devices'), 'id', { isOnline: false })
-  const live = liveList<UserDevice>({ read })
-  const { list: devices, loading, error } = live
+  const liveDevices = liveList<UserDevice>({ read: requestDevices })
+  const { list: devices, loading, error } = liveDevices
   /** True once the first load has ended, successfully or not. */
   const initialized = ref(false)
 
   /** Loads the list. If that fails, it sets `error` and throws. */
   async function fetchOnline() {
     const isSame = sameSession()
-    const answer = read()
-    await live.load(() => answer)
+    const answer = requestDevices()
+    await liveDevices.load(() => answer)
     if (isSame()) initialized.value = true
     await answer
   }
 
   async function renameDevice(id: string, name: string) {
     const request = apiSend<UserDevice>('PATCH', apiPath`/connected-devices/${id}`, { name })
-    await live.send(request, (renamed) => live.update(id, renamed))
+    await liveDevices.send(request, (renamed) => liveDevices.update(id, renamed))
   }
 
   onHubEvent<UserDevice>('userDevice:online', (device) => {
-    live.add(device)
-    live.update(device.id, { ...device, isOnline: true })
+    liveDevices.add(device)
+    liveDevices.update(device.id, { ...device, isOnline: true })
   })
-  onHubEvent<UserDevice>('userDevice:offline', ({ id }) => live.update(id, { isOnline: false }))
-  onHubEvent<UserDevice>('userDevice:renamed', ({ id, name }) => live.update(id, { name }))
+  onHubEvent<UserDevice>('userDevice:offline', ({ id }) =>
+    liveDevices.update(id, { isOnline: false }),
+  )
+  onHubEvent<UserDevice>('userDevice:renamed', ({ id, name }) => liveDevices.update(id, { name }))
   onHubEvent<UserDevice>('userDevice:capabilities', ({ id, hasCamera, hasMicrophone }) =>
-    live.update(id, { hasCamera, hasMicrophone }),
+    liveDevices.update(id, { hasCamera, hasMicrophone }),
   )
 
   onHubEvent<Announcement>('userDevice:announce', ({ text }) => {

@@ -12,12 +12,12 @@ export interface UserDevice {
   hasMicrophone?: boolean
 }
 
-const kinds: Record<string, { name: string; icon: string }> = {
+const deviceKinds: Record<string, { name: string; icon: string }> = {
   mobile: { name: 'Phone', icon: 'smartphone' },
   tablet: { name: 'Tablet', icon: 'tablet_android' },
 }
 const desktop = { name: 'Desktop', icon: 'computer' }
-const kindOf = ({ deviceType }: UserDevice) => kinds[deviceType ?? ''] ?? desktop
+const kindOf = ({ deviceType }: UserDevice) => deviceKinds[deviceType ?? ''] ?? desktop
 
 export const deviceIcon = (device: UserDevice) => kindOf(device).icon
 

@@ -7,7 +7,7 @@ import { onSessionEnd, sameSession } from '@/core/session'
 import { apiJson, apiSend } from '@/core/transport'
 import type { AutoAnswer, IntercomCall, SipDevice, SipSettings } from './types'
 
-const PAGE = 50
+const PAGE_SIZE = 50
 
 const autoAnswerOf = (camera?: AutoAnswer) => camera?.sip_auto_answer ?? camera?.sipAutoAnswer
 
@@ -23,9 +23,9 @@ export function doorphoneLists(error: Ref<string | null>) {
   )
   const hasAutoAnswer = (cameraId: string) =>
     autoAnswerOf(sipDevices.value.find(({ id }) => id === cameraId)) === true
-  const latestDevices = latestWins()
+  const deviceLoads = latestWins()
 
-  async function loadCallHistory(limit = PAGE, offset = 0) {
+  async function loadCallHistory(limit = PAGE_SIZE, offset = 0) {
     const isSame = sameSession()
     historyLoading.value = true
     try {
@@ -45,7 +45,7 @@ export function doorphoneLists(error: Ref<string | null>) {
   }
 
   async function loadSIPDevices() {
-    const isLatest = latestDevices()
+    const isLatest = deviceLoads()
     devicesLoading.value = true
     try {
       const devices = parseRecords<SipDevice>(await apiJson('/intercom/devices'), 'id')
@@ -88,7 +88,7 @@ export function doorphoneLists(error: Ref<string | null>) {
   })
 
   onSessionEnd(() => {
-    latestDevices.drop()
+    deviceLoads.drop()
     callHistory.value = []
     historyTotal.value = 0
     historyLoading.value = false

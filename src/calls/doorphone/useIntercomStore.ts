@@ -39,7 +39,7 @@ const RETRY_MS = 10_000
  */
 const UNLOCK_PAUSE_MS = 2000
 
-const defaults: Pick<IntercomCall, 'cameraName' | 'direction'> = {
+const callDefaults: Pick<IntercomCall, 'cameraName' | 'direction'> = {
   cameraName: 'Camera',
   direction: 'inbound',
 }
@@ -60,10 +60,10 @@ export const useIntercomStore = defineStore('intercom', () => {
   const streamEndpoint = shallowRef<StreamSource | null>(null)
   const doorOpening = ref(false)
   const error = ref<string | null>(null)
-  const answering = ref<string | null>(null)
-  const lists = doorphoneLists(error)
+  const answeringCallId = ref<string | null>(null)
+  const doorphones = doorphoneLists(error)
 
-  const isAnsweringCall = computed(() => answering.value !== null)
+  const isAnsweringCall = computed(() => answeringCallId.value !== null)
   const isInCall = computed(() => activeCall.value?.status === 'active')
   const hasIncomingCall = computed(
     () => activeCall.value !== null && isRingingCall(activeCall.value),
@@ -78,7 +78,7 @@ export const useIntercomStore = defineStore('intercom', () => {
 
   /** True after `initialize`. Until then events are ignored, because nobody is signed in. */
   let isInitialized = false
-  let devicesLoaded = Promise.resolve()
+  let deviceLoad = Promise.resolve()
   /**
    * The id of the call that this tab has answered or placed. It is stored, so that the tab is still
    * in the call after a reload.
@@ -91,9 +91,9 @@ export const useIntercomStore = defineStore('intercom', () => {
   let hasOtherCalls = false
   /**
    * Set if this tab has answered or placed a call and the response was lost. If the hub has
-   * received the request, `isIt` finds the call in its list.
+   * received the request, `matches` finds the call in its list.
    */
-  let unconfirmedCall: { isIt: (call: IntercomCall) => boolean; until: number } | null = null
+  let unconfirmedCall: { matches: (call: IntercomCall) => boolean; expiresAt: number } | null = null
   /** The id of the latest call that was answered on another device. */
   let answeredElsewhereId: string | null = null
   /**
@@ -106,20 +106,20 @@ export const useIntercomStore = defineStore('intercom', () => {
    * outdated.
    */
   let changeCount = 0
-  const latest = latestWins()
+  const callLoads = latestWins()
   let newestLoad = Promise.resolve()
 
   const isOwnCall = computed(() => activeCall.value?.id === ownCallId.value)
   /**
    * Like `isOwnCall`, but for any call, for example one that continues while another door rings.
    */
-  const isOwn = (callId: string) => callId === ownCallId.value
+  const isOwnCallId = (callId: string) => callId === ownCallId.value
   /**
    * True if this device joins the call without a tap, because the hub answers that door by itself.
    * A tab that is in a call of its own doesn't join.
    */
   const joinsAutomatically = ({ cameraId, direction }: IntercomCall) =>
-    !ownCallId.value && direction === 'inbound' && lists.hasAutoAnswer(cameraId)
+    !ownCallId.value && direction === 'inbound' && doorphones.hasAutoAnswer(cameraId)
 
   const isActiveCall = (callId: string) => activeCall.value?.id === callId
 
@@ -127,18 +127,18 @@ export const useIntercomStore = defineStore('intercom', () => {
     changeCount++
     activeCall.value = call
     streamEndpoint.value = null
-    if (call && isRingingCall(call)) ringLimit.start(call.id)
-    else ringLimit.stop()
+    if (call && isRingingCall(call)) ringTimeout.start(call.id)
+    else ringTimeout.stop()
   }
 
   /**
    * Removes a call that has been ringing for too long, if the hub is offline: the event for its end
    * may have been missed. While the hub is online, that event would have arrived.
    */
-  function endMissedCall(callId: string) {
+  function removeMissedCall(callId: string) {
     if (hasIncomingCall.value && !hubOnline.value) removeCall(callId)
   }
-  const ringLimit = useTimeoutFn(endMissedCall, MAX_RING_MS, { immediate: false })
+  const ringTimeout = useTimeoutFn(removeMissedCall, MAX_RING_MS, { immediate: false })
 
   const clearActiveCall = () => setActiveCall(null)
 
@@ -156,9 +156,9 @@ export const useIntercomStore = defineStore('intercom', () => {
 
   /** Makes this the tab's own call. If the tab was in a call with another door, that one ends. */
   function joinCall(callId: string) {
-    const before = ownCallId.value
+    const previousCallId = ownCallId.value
     setOwnCall(callId)
-    if (before && before !== callId) void rejectOrHangUp('hangup', before)
+    if (previousCallId && previousCallId !== callId) void rejectOrHangUp('hangup', previousCallId)
   }
 
   function markAnswered(callId: string) {
@@ -179,48 +179,51 @@ export const useIntercomStore = defineStore('intercom', () => {
 
   async function initialize() {
     isInitialized = true
-    devicesLoaded = lists.loadSIPDevices()
-    await Promise.all([lists.loadCallHistory(), devicesLoaded, loadActiveCalls()])
+    deviceLoad = doorphones.loadSIPDevices()
+    await Promise.all([doorphones.loadCallHistory(), deviceLoad, loadActiveCalls()])
   }
 
   const retry = useTimeoutFn(initialize, RETRY_MS, { immediate: false })
 
   /** Updates the calls from the hub's list, because events may have been missed. */
-  const loadActiveCalls = () => (newestLoad = compareCalls())
+  const loadActiveCalls = () => (newestLoad = syncCalls())
 
-  async function compareCalls(): Promise<void> {
+  async function syncCalls(): Promise<void> {
     retry.stop()
-    const isLatest = latest()
-    const before = changeCount
+    const isLatest = callLoads()
+    const initialChangeCount = changeCount
     try {
       const calls = parseRecords<IntercomCall>(
         await apiJson('/intercom/calls/active'),
         'id',
-        defaults,
+        callDefaults,
       )
-      if (!calls.every(isRingingCall)) await devicesLoaded
+      if (!calls.every(isRingingCall)) await deviceLoad
       if (!isLatest()) return await newestLoad
-      if (before !== changeCount) return await loadActiveCalls()
+      if (initialChangeCount !== changeCount) return await loadActiveCalls()
       // Ignore this list while a call is being answered here. The response to that will be newer.
-      if (answering.value) return
-      const taken =
-        unconfirmedCall && Date.now() < unconfirmedCall.until && calls.find(unconfirmedCall.isIt)
+      if (answeringCallId.value) return
+      const confirmedCall =
+        unconfirmedCall &&
+        Date.now() < unconfirmedCall.expiresAt &&
+        calls.find(unconfirmedCall.matches)
       unconfirmedCall = null
-      if (taken) joinCall(taken.id)
+      if (confirmedCall) joinCall(confirmedCall.id)
       if (ownCallId.value && !calls.some(({ id }) => id === ownCallId.value)) setOwnCall(null)
-      const open = calls.filter(
+      const openCalls = calls.filter(
         (call) => call.id === ownCallId.value || isRingingCall(call) || joinsAutomatically(call),
       )
-      const talks = open.filter(({ status }) => status === 'active')
+      const talks = openCalls.filter(({ status }) => status === 'active')
       interruptedCall.value =
         talks.find(({ id }) => id === ongoingCall.value?.id) ?? talks[0] ?? null
-      const held = open.find(({ id }) => isActiveCall(id))
-      const waiting = open.find(isRingingCall)
+      const currentCall = openCalls.find(({ id }) => isActiveCall(id))
+      const ringingCall = openCalls.find(isRingingCall)
       // If another door is ringing, it becomes the `activeCall`, and the current call continues as
       // `interruptedCall`.
-      if (held && !(waiting && talks.includes(held))) updateActiveCall(held.id, held)
-      else setActiveCall(waiting ?? open[0] ?? null)
-      hasOtherCalls = open.length > 1
+      if (currentCall && !(ringingCall && talks.includes(currentCall)))
+        updateActiveCall(currentCall.id, currentCall)
+      else setActiveCall(ringingCall ?? openCalls[0] ?? null)
+      hasOtherCalls = openCalls.length > 1
     } catch (reason) {
       if (!isLatest()) return
       console.error('[IntercomStore] Error loading active calls:', reason)
@@ -230,26 +233,26 @@ export const useIntercomStore = defineStore('intercom', () => {
     }
   }
 
-  function expectLostCall(isIt: (call: IntercomCall) => boolean) {
-    unconfirmedCall = { isIt, until: Date.now() + JOIN_WINDOW_MS }
+  function expectLostCall(matches: (call: IntercomCall) => boolean) {
+    unconfirmedCall = { matches, expiresAt: Date.now() + JOIN_WINDOW_MS }
   }
 
   /** Throws if the call couldn't be answered. */
   async function answerCall(callId: string) {
     const isSame = sameSession()
-    answering.value = callId
+    answeringCallId.value = callId
     error.value = null
     try {
       const path = apiPath`/intercom/calls/${callId}/answer`
       const answer = await apiSend<{ streamEndpoint?: StreamSource } | null>('POST', path)
       if (!isSame()) return
-      answering.value = null
+      answeringCallId.value = null
       streamEndpoint.value = answer?.streamEndpoint ?? null
       joinCall(callId)
       markAnswered(callId)
     } catch (reason) {
       if (!isSame()) return
-      answering.value = null
+      answeringCallId.value = null
       error.value = (reason as Error).message || 'Failed to answer call'
       if (isHubUnavailable(reason)) {
         expectLostCall(({ id, status }) => id === callId && status === 'active')
@@ -262,16 +265,16 @@ export const useIntercomStore = defineStore('intercom', () => {
   }
 
   /** Rejects or ends a call. Returns true if the call is gone from this device. */
-  async function rejectOrHangUp(how: EndAction, callId: string): Promise<boolean> {
+  async function rejectOrHangUp(action: EndAction, callId: string): Promise<boolean> {
     const isSame = sameSession()
     try {
-      await apiJson(apiPath`/intercom/calls/${callId}/${how}`, {
+      await apiJson(apiPath`/intercom/calls/${callId}/${action}`, {
         method: 'POST',
         signal: AbortSignal.timeout(TIMEOUT_MS),
       })
     } catch (reason) {
       if (!isSame()) return true
-      const task = how === 'reject' ? 'rejecting call' : 'hanging up'
+      const task = action === 'reject' ? 'rejecting call' : 'hanging up'
       console.error(`[IntercomStore] Error ${task}:`, reason)
       if (reason instanceof ApiError) {
         // The hub may have refused because the call is already over. Load the calls to find out.
@@ -279,7 +282,7 @@ export const useIntercomStore = defineStore('intercom', () => {
         return !isActiveCall(callId)
       }
       // The hub is out of reach. Close the call here anyway, and tell the hub when it is back.
-      unsentEndings.set(callId, how)
+      unsentEndings.set(callId, action)
     }
     if (isSame()) removeCall(callId)
     return true
@@ -307,26 +310,26 @@ export const useIntercomStore = defineStore('intercom', () => {
   /** Calls a doorphone. Returns null if that fails; `error` then has the reason. */
   async function callDevice(cameraId: string): Promise<IntercomCall | null> {
     const isSame = sameSession()
-    const before = changeCount
-    const earliest = Date.now() - CLOCK_TOLERANCE_MS
-    const talkBefore = answeredElsewhereId
+    const initialChangeCount = changeCount
+    const earliestStart = Date.now() - CLOCK_TOLERANCE_MS
+    const previousAnsweredId = answeredElsewhereId
     try {
       const answer = await apiSend<{ callId: string } & Partial<IntercomCall>>(
         'POST',
         apiPath`/intercom/cameras/${cameraId}/call`,
       )
       if (!isSame()) return null
-      const device = lists.sipDevices.value.find(({ id }) => id === cameraId)
+      const device = doorphones.sipDevices.value.find(({ id }) => id === cameraId)
       const call: IntercomCall = {
         id: answer.callId,
         sipCallId: answer.sipCallId,
         cameraId,
-        cameraName: device?.cameraName ?? defaults.cameraName,
+        cameraName: device?.cameraName ?? callDefaults.cameraName,
         direction: 'outbound',
         status: answer.status ?? 'ringing',
         startedAt: now(),
       }
-      const isOutdated = before !== changeCount
+      const isOutdated = initialChangeCount !== changeCount
       joinCall(call.id)
       setActiveCall(call)
       if (isOutdated) void loadActiveCalls()
@@ -340,8 +343,8 @@ export const useIntercomStore = defineStore('intercom', () => {
           (call) =>
             call.direction === 'outbound' &&
             call.cameraId === cameraId &&
-            call.id !== talkBefore &&
-            Date.parse(call.startedAt ?? '') > earliest,
+            call.id !== previousAnsweredId &&
+            Date.parse(call.startedAt ?? '') > earliestStart,
         )
         await withTimeout(TIMEOUT_MS, loadActiveCalls())
         const call = activeCall.value
@@ -361,7 +364,7 @@ export const useIntercomStore = defineStore('intercom', () => {
     console.log('[IntercomStore] Incoming call:', call)
     hasOtherCalls = activeCall.value !== null
     interruptedCall.value = ongoingCall.value
-    setActiveCall({ ...fillDefaults(call, defaults), status: 'ringing' })
+    setActiveCall({ ...fillDefaults(call, callDefaults), status: 'ringing' })
     try {
       navigator.vibrate?.(VIBRATION)
     } catch {
@@ -369,7 +372,7 @@ export const useIntercomStore = defineStore('intercom', () => {
     }
   })
   onIntercomEvent<{ callId: string }>('call_answered', ({ callId }) => {
-    if (callId === answering.value) return
+    if (callId === answeringCallId.value) return
     const call = activeCall.value
     if (callId === ownCallId.value || (call?.id === callId && joinsAutomatically(call))) {
       markAnswered(callId)
@@ -383,33 +386,33 @@ export const useIntercomStore = defineStore('intercom', () => {
   onIntercomEvent<{ callId: string }>('door_opened', ({ callId }) =>
     updateActiveCall(callId, { doorOpened: true }),
   )
-  onIntercomEvent('device_registered', () => void lists.loadSIPDevices())
-  onIntercomEvent('device_unregistered', () => void lists.loadSIPDevices())
+  onIntercomEvent('device_registered', () => void doorphones.loadSIPDevices())
+  onIntercomEvent('device_unregistered', () => void doorphones.loadSIPDevices())
 
   onHubConnect(async () => {
     if (!isInitialized) return
-    const partings = [...unsentEndings]
+    const queuedEndings = [...unsentEndings]
     unsentEndings.clear()
-    devicesLoaded = lists.loadSIPDevices()
-    for (const [callId, how] of partings) await rejectOrHangUp(how, callId)
+    deviceLoad = doorphones.loadSIPDevices()
+    for (const [callId, action] of queuedEndings) await rejectOrHangUp(action, callId)
     await loadActiveCalls()
   })
 
   onSessionEnd(() => {
     isInitialized = false
     retry.stop()
-    latest.drop()
+    callLoads.drop()
     newestLoad = Promise.resolve()
     unconfirmedCall = null
     unsentEndings.clear()
     setOwnCall(null)
     clearActiveCall()
-    answering.value = null
+    answeringCallId.value = null
     error.value = null
   })
 
   return {
-    ...lists,
+    ...doorphones,
     activeCall,
     ongoingCall,
     streamEndpoint,
@@ -419,7 +422,7 @@ export const useIntercomStore = defineStore('intercom', () => {
     hasIncomingCall,
     isInCall,
     isOwnCall,
-    isOwn,
+    isOwnCallId,
     initialize,
     loadActiveCalls,
     answerCall,

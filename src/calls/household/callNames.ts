@@ -21,8 +21,8 @@ export function nameOfCall(call: CallNames): string {
 export function callInitials(name: string): string {
   const words = name.split(' ').filter(Boolean)
   if (words.length === 0 || name === UNKNOWN) return '?'
-  const shown = words.length > 1 ? [words[0]!, words.at(-1)!] : words
-  return shown
+  const initialWords = words.length > 1 ? [words[0]!, words.at(-1)!] : words
+  return initialWords
     .map((word) => [...word][0])
     .join('')
     .toUpperCase()

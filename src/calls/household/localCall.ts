@@ -1,5 +1,5 @@
 import { shallowReactive } from 'vue'
-import { createVoiceLink, type Description, type VoiceLink } from '../voiceLink'
+import { createVoiceLink, type SessionDescription, type VoiceLink } from '../voiceLink'
 import type { CallType, PeopleCall } from './types'
 
 /**
@@ -22,7 +22,7 @@ export interface LocalCall {
   canSendCandidates: boolean
   /** The timestamp at which the call was answered. */
   answeredAt: number
-  pendingOffer: Description | null
+  pendingOffer: SessionDescription | null
   remoteStream: MediaStream | null
   isMuted: boolean
   isVideoOff: boolean
@@ -33,16 +33,16 @@ export interface LocalCall {
   release: () => void
 }
 
-interface Options {
+interface LocalCallOptions {
   type: CallType
   record?: PeopleCall
   targetName?: string | null
-  pendingOffer?: Description | null
+  pendingOffer?: SessionDescription | null
   onCandidate: (call: LocalCall) => void
   onLost: (call: LocalCall) => void
 }
 
-export function createLocalCall(options: Options): LocalCall {
+export function createLocalCall(options: LocalCallOptions): LocalCall {
   const { type, record = null, targetName = null, pendingOffer = null } = options
   const link = createVoiceLink({
     video: type === 'video',
@@ -51,10 +51,10 @@ export function createLocalCall(options: Options): LocalCall {
       options.onCandidate(call)
     },
     onStream: (stream) => (call.remoteStream = stream),
-    onConnected: () => clearTimeout(limit),
+    onConnected: () => clearTimeout(connectTimeout),
     onLost: () => options.onLost(call),
   })
-  const limit = setTimeout(() => options.onLost(call), CONNECT_WITHIN_MS)
+  const connectTimeout = setTimeout(() => options.onLost(call), CONNECT_WITHIN_MS)
   const call: LocalCall = shallowReactive({
     record,
     status: record ? 'ringing' : 'calling',
@@ -69,7 +69,7 @@ export function createLocalCall(options: Options): LocalCall {
     candidates: [],
     link,
     release() {
-      clearTimeout(limit)
+      clearTimeout(connectTimeout)
       link.close()
     },
   })

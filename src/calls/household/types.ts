@@ -1,4 +1,4 @@
-import type { Description } from '../voiceLink'
+import type { SessionDescription } from '../voiceLink'
 
 export interface CallPerson {
   fullName?: string | null
@@ -20,5 +20,5 @@ export interface PeopleCall {
 }
 
 export type CallSignal =
-  | { type: 'offer' | 'answer'; data: Description }
+  | { type: 'offer' | 'answer'; data: SessionDescription }
   | { type: 'ice-candidate'; data: RTCIceCandidateInit }

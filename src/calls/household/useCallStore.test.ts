@@ -8,7 +8,7 @@ import { answerWithEcho } from '../../../hub/calls/answerWithEcho'
 import { issueToken } from '../../../hub/sessions'
 import { hub, runHub, signIn } from '../../../tests/storeHub'
 import { isTalking } from '../talks'
-import type { Description } from '../voiceLink'
+import type { SessionDescription } from '../voiceLink'
 import type { CallSignal, PeopleCall } from './types'
 import { useCallStore } from './useCallStore'
 
@@ -93,7 +93,7 @@ test('a wall panel can be called, and both sides can end the call', async () => 
   await calls.callPanel({ id: 'hall-panel', name: 'Hall Panel' })
   const { command, payload } = (await panel.hears('touch:command')) as {
     command: string
-    payload: { offer: Description; bridgeCallId: string; fromPanelName: string }
+    payload: { offer: SessionDescription; bridgeCallId: string; fromPanelName: string }
   }
   expect([command, payload.fromPanelName]).toEqual(['call:incoming', 'Anna Novak'])
   const { bridgeCallId } = payload

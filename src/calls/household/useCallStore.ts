@@ -7,12 +7,12 @@ import { useSocketStore } from '@/core/useSocketStore'
 import { startRingbackTone, startRingTone } from '@/media/audio/callTones'
 import { useToast } from '@/shell/useToast'
 import { reasonOf } from '@/ui/useActions'
-import type { Description } from '../voiceLink'
+import type { SessionDescription } from '../voiceLink'
 import { nameOfCall } from './callNames'
 import { createLocalCall, type LocalCall } from './localCall'
 import type { CallSignal, CallType, PeopleCall } from './types'
 
-const notAnswered = (name: string) => `${name} did not answer`
+const notAnsweredText = (name: string) => `${name} did not answer`
 
 /** This device's calls with other users and with wall panels. */
 export const useCallStore = defineStore('call', () => {
@@ -21,7 +21,7 @@ export const useCallStore = defineStore('call', () => {
    * call, that call continues.
    */
   const localCalls = shallowRef<LocalCall[]>([])
-  const current = computed(() => localCalls.value.at(-1))
+  const currentCall = computed(() => localCalls.value.at(-1))
   const error = ref<string | null>(null)
   /**
    * Outgoing calls that were sent to the hub and have no id yet. The hub sends the ids in the same
@@ -31,40 +31,40 @@ export const useCallStore = defineStore('call', () => {
   /** Events that couldn't be sent. They go out on the next connection. */
   let unsentEvents: [event: string, payload: object][] = []
 
-  const activeCall = computed(() => current.value?.record ?? null)
-  const callStatus = computed(() => current.value?.status ?? 'idle')
+  const activeCall = computed(() => currentCall.value?.record ?? null)
+  const callStatus = computed(() => currentCall.value?.status ?? 'idle')
   const isInCall = computed(() => callStatus.value === 'active')
-  const isMuted = computed(() => current.value?.isMuted ?? false)
-  const isVideoOff = computed(() => current.value?.isVideoOff ?? false)
+  const isMuted = computed(() => currentCall.value?.isMuted ?? false)
+  const isVideoOff = computed(() => currentCall.value?.isVideoOff ?? false)
   /** The sound of the active call. It continues while another call rings. */
   const remoteStream = computed(
     () => localCalls.value.find(({ status }) => status === 'active')?.remoteStream ?? null,
   )
 
-  const tone = computed(() => {
-    const { status, canSendCandidates } = current.value ?? {}
+  const startTone = computed(() => {
+    const { status, canSendCandidates } = currentCall.value ?? {}
     return status === 'ringing'
       ? startRingTone
       : status === 'calling' && canSendCandidates && startRingbackTone
   })
-  watch(tone, (start, _before, onCleanup) => {
+  watch(startTone, (start, _before, onCleanup) => {
     if (start) onCleanup(start())
   })
 
   const hasCall = (call: LocalCall) => localCalls.value.includes(call)
-  const callOf = (id: string | undefined) =>
+  const callById = (id: string | undefined) =>
     localCalls.value.find(({ record }) => record?.id === id)
 
   function emitOrQueue(event: string, payload: object) {
     if (unsentEvents.length > 0 || !useSocketStore().emit(event, payload))
       unsentEvents.push([event, payload])
   }
-  const signal = (call: LocalCall, signal: CallSignal) =>
+  const sendSignal = (call: LocalCall, signal: CallSignal) =>
     emitOrQueue('people:call:signal', { callId: call.record?.id, signal })
 
   function sendCandidates(call: LocalCall) {
     if (!call.record || !call.canSendCandidates) return
-    for (const data of call.candidates.splice(0)) signal(call, { type: 'ice-candidate', data })
+    for (const data of call.candidates.splice(0)) sendSignal(call, { type: 'ice-candidate', data })
   }
 
   function addCall(
@@ -94,7 +94,7 @@ export const useCallStore = defineStore('call', () => {
     removeCall(call)
   }
 
-  function fail(call: LocalCall, reason: string) {
+  function failCall(call: LocalCall, reason: string) {
     removeCall(call)
     error.value = reason
     useToast().error(reason)
@@ -104,27 +104,33 @@ export const useCallStore = defineStore('call', () => {
    * Removes a call from this device. If it is still ringing, it isn't declined and goes on ringing
    * on the user's other devices.
    */
-  const leave = (call: LocalCall) => (call.status === 'ringing' ? removeCall(call) : hangUp(call))
+  const leaveCall = (call: LocalCall) =>
+    call.status === 'ringing' ? removeCall(call) : hangUp(call)
 
   function onConnectionLost(call: LocalCall) {
-    leave(call)
+    leaveCall(call)
     // Otherwise this call would take the id that the hub sends for the next call.
     callsWithoutId = callsWithoutId.filter((other) => other !== call)
     const name = nameOfCall(call)
-    if (call.status === 'calling') useToast().info(notAnswered(name))
+    if (call.status === 'calling') useToast().info(notAnsweredText(name))
     if (call.status === 'active') useToast().error(`The connection to ${name} was lost`)
   }
 
   /** Calls another user. `name` is shown until the hub has sent their record. */
   const initiateCall = (calleeId: string, type: CallType = 'audio', name?: string | null) =>
-    place('people:call:initiate', { calleeId, type }, type, name)
+    placeCall('people:call:initiate', { calleeId, type }, type, name)
 
   const callPanel = ({ id, name }: { id: string; name: string }) =>
-    place('people:call:panel', { panelId: id }, 'audio', name)
+    placeCall('people:call:panel', { panelId: id }, 'audio', name)
 
-  async function place(event: string, callee: object, type: CallType, targetName?: string | null) {
+  async function placeCall(
+    event: string,
+    callee: object,
+    type: CallType,
+    targetName?: string | null,
+  ) {
     // There is a call already, for example after a double click.
-    if (current.value) return
+    if (currentCall.value) return
     error.value = null
     const call = addCall({ type, targetName })
     try {
@@ -135,12 +141,12 @@ export const useCallStore = defineStore('call', () => {
       call.canSendCandidates = true
     } catch (reason) {
       console.error('Error initiating call:', reason)
-      fail(call, reasonOf(reason, 'Failed to initiate call'))
+      failCall(call, reasonOf(reason, 'Failed to initiate call'))
     }
   }
 
   async function answerCall(callId: string) {
-    const call = callOf(callId)
+    const call = callById(callId)
     if (!call) {
       error.value = 'No active call to answer'
       return
@@ -156,7 +162,7 @@ export const useCallStore = defineStore('call', () => {
       if (answer) sendAnswer(call, answer)
     } catch (reason) {
       console.error('Error answering call:', reason)
-      fail(call, reasonOf(reason, 'Failed to answer call'))
+      failCall(call, reasonOf(reason, 'Failed to answer call'))
     }
   }
 
@@ -165,8 +171,8 @@ export const useCallStore = defineStore('call', () => {
     call.answeredAt = Date.now()
   }
 
-  function sendAnswer(call: LocalCall, data: Description) {
-    signal(call, { type: 'answer', data })
+  function sendAnswer(call: LocalCall, data: SessionDescription) {
+    sendSignal(call, { type: 'answer', data })
     call.canSendCandidates = true
     sendCandidates(call)
   }
@@ -184,18 +190,18 @@ export const useCallStore = defineStore('call', () => {
   }
 
   const rejectCall = (callId: string) => {
-    const call = callOf(callId)
+    const call = callById(callId)
     if (call) hangUp(call)
   }
   const endCall = () => {
-    if (current.value) hangUp(current.value)
+    if (currentCall.value) hangUp(currentCall.value)
   }
 
   function toggleMute() {
-    if (current.value) current.value.isMuted = current.value.link.toggle('audio')
+    if (currentCall.value) currentCall.value.isMuted = currentCall.value.link.toggle('audio')
   }
   function toggleVideo() {
-    if (current.value) current.value.isVideoOff = current.value.link.toggle('video')
+    if (currentCall.value) currentCall.value.isVideoOff = currentCall.value.link.toggle('video')
   }
 
   onHubEvent<PeopleCall>('people:call:initiated', (record) => {
@@ -206,37 +212,37 @@ export const useCallStore = defineStore('call', () => {
     call.record = record
     sendCandidates(call)
   })
-  onHubEvent<PeopleCall & { offer?: Description }>(
+  onHubEvent<PeopleCall & { offer?: SessionDescription }>(
     'people:call:incoming',
     ({ offer, ...record }) => {
       // The event also arrives over the cloud's relay, but a call can't be answered there.
-      if (callOf(record.id) || !useSocketStore().connected) return
+      if (callById(record.id) || !useSocketStore().connected) return
       addCall({ type: record.type, record, pendingOffer: offer })
     },
   )
   onHubEvent<PeopleCall>('people:call:answered', (record) => {
-    const call = callOf(record.id)
+    const call = callById(record.id)
     if (!call) return
     // The call was answered on another device.
     if (call.status === 'ringing') return removeCall(call)
     call.record = record
     if (call.status === 'calling') markActive(call)
   })
-  const endings = {
+  const endingTexts = {
     ended: null,
     rejected: (name: string) => `${name} declined the call`,
-    missed: notAnswered,
+    missed: notAnsweredText,
   }
-  for (const [ending, text] of Object.entries(endings)) {
+  for (const [ending, text] of Object.entries(endingTexts)) {
     onHubEvent<{ callId?: string } | null>(`people:call:${ending}`, (payload) => {
-      const call = payload?.callId ? callOf(payload.callId) : current.value
+      const call = payload?.callId ? callById(payload.callId) : currentCall.value
       if (!call) return
       removeCall(call)
       if (text && call.status === 'calling') useToast().info(text(nameOfCall(call)))
     })
   }
   onHubEvent<{ callId: string; signal: CallSignal }>('people:call:signal', ({ callId, signal }) => {
-    const call = callOf(callId)
+    const call = callById(callId)
     if (!call) return
     handleSignal(call, signal).catch((reason: unknown) => {
       console.error('Error handling call signal:', reason)
@@ -247,9 +253,9 @@ export const useCallStore = defineStore('call', () => {
     })
   })
   onHubEvent<{ message?: string } | null>('people:error', (payload) => {
-    const call = callsWithoutId.shift() ?? current.value
+    const call = callsWithoutId.shift() ?? currentCall.value
     const message = payload?.message ?? 'Connection error occurred'
-    if (call && hasCall(call)) fail(call, message)
+    if (call && hasCall(call)) failCall(call, message)
     else error.value = message
   })
 
@@ -258,19 +264,19 @@ export const useCallStore = defineStore('call', () => {
     unsentEvents = []
     for (const [event, payload] of queuedEvents) emitOrQueue(event, payload)
     // The ids of these calls were sent to the previous connection and won't arrive any more.
-    const lost = callsWithoutId.filter(hasCall)
+    const lostCalls = callsWithoutId.filter(hasCall)
     callsWithoutId = []
-    for (const call of lost) fail(call, 'The connection to the hub was lost')
+    for (const call of lostCalls) failCall(call, 'The connection to the hub was lost')
   })
   onSessionEnd(() => {
-    localCalls.value.forEach(leave)
+    localCalls.value.forEach(leaveCall)
     callsWithoutId = []
     unsentEvents = []
     error.value = null
   })
 
   return {
-    current,
+    currentCall,
     activeCall,
     callStatus,
     isInCall,

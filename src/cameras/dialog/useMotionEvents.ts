@@ -7,7 +7,7 @@ export interface MotionEvent {
   timestamp: Date
 }
 
-const KEPT = 50
+const MAX_EVENTS = 50
 
 /**
  * Returns whether a camera detects motion now, and the motion events since the dialog was opened,
@@ -16,10 +16,10 @@ const KEPT = 50
 export function useMotionEvents(cameraId: () => string | number) {
   const events = shallowRef<MotionEvent[]>([])
 
-  const isMoving = useCameraMotion(cameraId, (active) => {
+  const hasMotion = useCameraMotion(cameraId, (active) => {
     const event = { id: (events.value[0]?.id ?? 0) + 1, active, timestamp: new Date() }
-    events.value = [event, ...events.value].slice(0, KEPT)
+    events.value = [event, ...events.value].slice(0, MAX_EVENTS)
   })
 
-  return { isMoving, events }
+  return { hasMotion, events }
 }

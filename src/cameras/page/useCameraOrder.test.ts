@@ -13,14 +13,14 @@ test('saving the order keeps what another user has changed, even after a save wi
   await store.initialize()
   await store.verifySecretPin('246810')
   const order = useCameraOrder()
-  order.begin()
+  order.startEditing()
   const [first, second, ...others] = order.cameras!
   const stored = () =>
     hub.home.cameras
       .toSorted((one, other) => one.displayOrder! - other.displayOrder!)
       .map(({ cameraId, secret }) => [cameraId, Boolean(secret)])
 
-  order.arrange([second!, first!, ...others])
+  order.setOrder([second!, first!, ...others])
   order.toggleSecret(second!.cameraId)
   hub.faults.lose('PUT /cameras/order')
   await order.save()
@@ -28,7 +28,7 @@ test('saving the order keeps what another user has changed, even after a save wi
 
   const theirs = { cameraId: first!.cameraId, displayOrder: 1, secret: true }
   await apiSend('PUT', '/cameras/order', { cameras: [theirs] })
-  order.arrange([first!, second!, ...others])
+  order.setOrder([first!, second!, ...others])
   await order.save()
   expect(order.cameras).toBeNull()
   expect(stored().slice(0, 2)).toEqual([
@@ -43,17 +43,17 @@ test('finishing sends a changed order, but nothing if nothing was changed', asyn
   await store.initialize()
   const order = useCameraOrder()
   const sent = () => hub.journal.of('PUT /cameras/order').length
-  order.begin()
-  await order.finish()
+  order.startEditing()
+  await order.finishEditing()
   expect([order.cameras, sent()]).toEqual([null, 0])
 
-  order.begin()
+  order.startEditing()
   const { cameraId } = order.cameras!.find(({ secret }) => !secret)!
   order.toggleSecret(cameraId)
   hub.faults.fail('PUT /cameras/order', 503, { error: 'The hub is busy' })
-  await order.finish()
+  await order.finishEditing()
   expect(order.cameras).not.toBeNull()
-  await order.finish()
+  await order.finishEditing()
   expect(order.cameras).toBeNull()
   expect(hub.home.cameras.find((camera) => camera.cameraId === cameraId)!.secret).toBe(true)
 })

@@ -7,7 +7,7 @@ import { useRequestToasts } from '@/ui/useRequestToasts'
 import { useCamerasStore } from '../useCamerasStore'
 
 /** A camera in the list that is being sorted. */
-export interface PlacedCamera {
+export interface SortedCamera {
   id: string
   cameraId: string
   cameraName: string
@@ -23,14 +23,14 @@ export type CameraOrder = ReturnType<typeof useCameraOrder>
 export function useCameraOrder() {
   const store = useCamerasStore()
   /** Null while nobody is editing. */
-  const cameras = shallowRef<readonly PlacedCamera[] | null>(null)
+  const cameras = shallowRef<readonly SortedCamera[] | null>(null)
   const saving = ref(false)
-  let initialList: readonly PlacedCamera[]
+  let initialList: readonly SortedCamera[]
   /**
    * The lists that were sent since the last successful save. The hub may have stored one of them
    * although its response was lost.
    */
-  let sentLists: (readonly PlacedCamera[])[]
+  let sentLists: (readonly SortedCamera[])[]
 
   const currentList = () =>
     store.orderedCameras.map(({ cameraId, cameraName, secret }) => ({
@@ -40,16 +40,16 @@ export function useCameraOrder() {
       secret: Boolean(secret),
     }))
 
-  function begin() {
+  function startEditing() {
     initialList = cameras.value = currentList()
     sentLists = []
   }
 
-  function arrange(next: readonly PlacedCamera[]) {
+  function setOrder(next: readonly SortedCamera[]) {
     cameras.value = next
   }
 
-  function leave() {
+  function stopEditing() {
     cameras.value = null
   }
 
@@ -63,16 +63,16 @@ export function useCameraOrder() {
   }
 
   // Signing out leaves the page. Without this, the user would be asked about unsaved changes.
-  onSessionEnd(leave)
+  onSessionEnd(stopEditing)
 
   const beginRequest = useRequestToasts()
-  async function send(sent: readonly PlacedCamera[]) {
+  async function send(sentList: readonly SortedCamera[]) {
     const toasts = beginRequest()
     saving.value = true
     try {
       await store.refresh()
-      const merged = mergeOwnItems(currentList(), initialList, sent, sentLists)
-      sentLists.push(sent)
+      const merged = mergeOwnItems(currentList(), initialList, sentList, sentLists)
+      sentLists.push(sentList)
       await store.updateCameraOrder(
         merged.map(({ cameraId, secret }, displayOrder) => ({
           cameraId,
@@ -81,9 +81,9 @@ export function useCameraOrder() {
         })),
       )
       // If the user has changed the list during the save, editing continues.
-      if (cameras.value === sent) leave()
+      if (cameras.value === sentList) stopEditing()
       else if (cameras.value) {
-        cameras.value = mergeOwnItems(merged, sent, cameras.value)
+        cameras.value = mergeOwnItems(merged, sentList, cameras.value)
         initialList = merged
         sentLists = []
       }
@@ -108,20 +108,20 @@ export function useCameraOrder() {
    * Ends editing. If nothing was changed, nothing is sent, so this also works while the hub is
    * offline.
    */
-  async function finish() {
+  async function finishEditing() {
     if (isChanged()) await save()
-    else leave()
+    else stopEditing()
   }
 
   return reactive({
     cameras,
     saving,
-    begin,
-    arrange,
-    leave,
+    startEditing,
+    setOrder,
+    stopEditing,
     toggleSecret,
     save,
-    finish,
+    finishEditing,
     isChanged,
     settled: () => lastSave,
   })

@@ -8,7 +8,7 @@ export interface TimeWindow {
 }
 
 const HOUR_MS = 3600_000
-const LONG_MS = 20 * HOUR_MS
+const LONG_TIMELINE_MS = 20 * HOUR_MS
 /** The longest gap between two files of the same recording. */
 const MAX_GAP_MS = 1000
 
@@ -28,7 +28,7 @@ export function visibleSpan(from: string, to: string, window: TimeWindow) {
 
 /** Returns the hours to mark on the timeline: each one, or every second one if there are many. */
 export function hourMarks(window: TimeWindow): Date[] {
-  const step = lengthOf(window) > LONG_MS ? 2 * HOUR_MS : HOUR_MS
+  const step = lengthOf(window) > LONG_TIMELINE_MS ? 2 * HOUR_MS : HOUR_MS
   const marks: Date[] = []
   const end = window.end.getTime()
   for (let time = Math.ceil(window.start.getTime() / step) * step; time <= end; time += step) {
@@ -58,9 +58,9 @@ function joinSegments(segments: readonly TimelineSegment[]) {
  * beginning, but at most `reach` before the click.
  */
 export function seekTimeFor(time: number, segments: readonly TimelineSegment[], reach: number) {
-  const near = joinSegments(segments)
+  const nearest = joinSegments(segments)
     .map(({ from, to }) => ({ from, missedBy: Math.max(from - time, time - to, 0) }))
     .sort((one, other) => one.missedBy - other.missedBy)[0]
-  if (!near || near.missedBy === 0 || near.missedBy > reach) return time
-  return Math.max(near.from, time - reach)
+  if (!nearest || nearest.missedBy === 0 || nearest.missedBy > reach) return time
+  return Math.max(nearest.from, time - reach)
 }

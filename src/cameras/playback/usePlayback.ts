@@ -73,13 +73,13 @@ export function usePlayback() {
   }
 
   /** Shows a camera's recording at the playhead. Returns false if there is none. */
-  function show(cameraId: string, video: HTMLVideoElement, isJump: boolean): boolean {
+  function showAtPlayhead(cameraId: string, video: HTMLVideoElement, isJump: boolean): boolean {
     shownCameras.add(cameraId)
     const segment = segmentAt(cameraId)
     const address = hubFileUrl(segment?.fileUrl)
     if (!segment || !address) return false
-    const film = { address: address.href, start: Date.parse(segment.startTime) }
-    showRecording(video, film, exactTime(), isJump)
+    const recording = { address: address.href, start: Date.parse(segment.startTime) }
+    showRecording(video, recording, exactTime(), isJump)
     video.playbackRate = speed.value
     // Browsers may refuse to play before the user has clicked on the page.
     if (playing.value) void video.play().catch(() => {})
@@ -93,7 +93,7 @@ export function usePlayback() {
     segments.value = next
   }
 
-  async function load(cameraId: string) {
+  async function loadTimeline(cameraId: string) {
     const time = currentTime.value.getTime()
     if (requestedTimes.get(cameraId) === time) return
     requestedTimes.set(cameraId, time)
@@ -116,7 +116,7 @@ export function usePlayback() {
       setSegments(cameraId, parseRecords<TimelineSegment>(answer[cameraId], 'id', texts))
       const video = videos.get(cameraId)
       if (video && shownCameras.has(cameraId) && !video.hasAttribute('src'))
-        show(cameraId, video, true)
+        showAtPlayhead(cameraId, video, true)
     } catch (error) {
       if (!isLatest()) return
       requestedTimes.delete(cameraId)
@@ -125,13 +125,14 @@ export function usePlayback() {
     }
   }
 
-  const loadSegmentsIfNeeded = () => eachLimited(selectedCameraIds.value, LOADS_AT_ONCE, load)
+  const loadSegmentsIfNeeded = () =>
+    eachLimited(selectedCameraIds.value, LOADS_AT_ONCE, loadTimeline)
 
   function toggleCamera(cameraId: string) {
-    const others = selectedCameraIds.value.filter((id) => id !== cameraId)
-    const isChosen = others.length === selectedCameraIds.value.length
-    selectedCameraIds.value = isChosen ? [...others, cameraId] : others
-    if (isChosen) return void load(cameraId)
+    const otherIds = selectedCameraIds.value.filter((id) => id !== cameraId)
+    const isAdded = otherIds.length === selectedCameraIds.value.length
+    selectedCameraIds.value = isAdded ? [...otherIds, cameraId] : otherIds
+    if (isAdded) return void loadTimeline(cameraId)
     shownCameras.delete(cameraId)
     requestedTimes.delete(cameraId)
     failures.delete(cameraId)
@@ -143,7 +144,7 @@ export function usePlayback() {
     if (Math.abs(time.getTime() - exactTime()) > REACH_MS) segments.value = new Map()
     moveTo(time.getTime())
     for (const [cameraId, video] of videos) {
-      if (!show(cameraId, video, true)) unloadVideo(video)
+      if (!showAtPlayhead(cameraId, video, true)) unloadVideo(video)
     }
     void loadSegmentsIfNeeded()
   }
@@ -153,8 +154,8 @@ export function usePlayback() {
   /** Jumps to another day, at the same time of day. */
   function setDate(day: Date) {
     const time = new Date(day)
-    const now = currentTime.value
-    time.setHours(now.getHours(), now.getMinutes(), now.getSeconds())
+    const playhead = currentTime.value
+    time.setHours(playhead.getHours(), playhead.getMinutes(), playhead.getSeconds())
     seekTo(time)
   }
 
@@ -169,7 +170,7 @@ export function usePlayback() {
     playing.value = value
     if (value) {
       tick.resume()
-      for (const [cameraId, video] of videos) show(cameraId, video, false)
+      for (const [cameraId, video] of videos) showAtPlayhead(cameraId, video, false)
     } else {
       tick.pause()
       for (const video of videos.values()) video.pause()

@@ -14,7 +14,7 @@ interface VideoState {
 /** In seconds. A smaller difference isn't visible. */
 const IN_SYNC_SECONDS = 0.1
 
-const films = new WeakMap<HTMLVideoElement, VideoState>()
+const videoStates = new WeakMap<HTMLVideoElement, VideoState>()
 
 const secondsInto = ({ start }: VideoState, moment: number) => Math.max(0, (moment - start) / 1000)
 
@@ -28,11 +28,11 @@ export function showRecording(
   moment: number,
   isJump: boolean,
 ) {
-  const film = { start, seekSeconds: films.get(video)?.seekSeconds ?? 0, seekStartedAt: 0 }
-  films.set(video, film)
+  const state = { start, seekSeconds: videoStates.get(video)?.seekSeconds ?? 0, seekStartedAt: 0 }
+  videoStates.set(video, state)
   const isNew = video.getAttribute('src') !== address || video.error
   if (isNew) video.src = address
-  if (isNew || isJump) video.currentTime = secondsInto(film, moment)
+  if (isNew || isJump) video.currentTime = secondsInto(state, moment)
 }
 
 /** Unloads the recording. The video element turns black. */
@@ -48,19 +48,19 @@ export function unloadVideo(video: HTMLVideoElement) {
  * until it is in sync.
  */
 export function syncVideo(video: HTMLVideoElement, moment: number, speed: number) {
-  const film = films.get(video)
+  const state = videoStates.get(video)
   const isRunning = !video.paused && !video.seeking && video.readyState > video.HAVE_CURRENT_DATA
-  if (!film || !isRunning) return
+  if (!state || !isRunning) return
   const now = performance.now()
-  if (film.seekStartedAt) film.seekSeconds = (now - film.seekStartedAt) / 1000
-  film.seekStartedAt = 0
-  const late = secondsInto(film, moment) - video.currentTime
-  if (Math.abs(late) > speed) {
-    film.seekStartedAt = now
-    video.currentTime = secondsInto(film, moment) + film.seekSeconds * speed
+  if (state.seekStartedAt) state.seekSeconds = (now - state.seekStartedAt) / 1000
+  state.seekStartedAt = 0
+  const lag = secondsInto(state, moment) - video.currentTime
+  if (Math.abs(lag) > speed) {
+    state.seekStartedAt = now
+    video.currentTime = secondsInto(state, moment) + state.seekSeconds * speed
     video.playbackRate = speed
   } else {
-    const change = Math.max(-speed / 2, Math.min(speed / 2, late))
-    video.playbackRate = Math.abs(late) < IN_SYNC_SECONDS ? speed : speed + change
+    const change = Math.max(-speed / 2, Math.min(speed / 2, lag))
+    video.playbackRate = Math.abs(lag) < IN_SYNC_SECONDS ? speed : speed + change
   }
 }

@@ -17,7 +17,7 @@ export function groupByDay(segments: readonly RecordingSegment[]): RecordingDay[
     days.set(day, [...(days.get(day) ?? []), segment])
   }
   return [...days]
-    .map(([day, own]) => ({ day, label: dayLabel(day), segments: own }))
+    .map(([day, daySegments]) => ({ day, label: dayLabel(day), segments: daySegments }))
     .sort((one, other) => other.day.localeCompare(one.day))
 }
 
@@ -26,10 +26,10 @@ const dayLabel = (day: string) =>
     ? new Date(day).toLocaleDateString(undefined, { dateStyle: 'full', timeZone: 'UTC' })
     : 'Unknown day'
 
-const clock = { hour: '2-digit', minute: '2-digit', second: '2-digit' } as const
+const timeFormat = { hour: '2-digit', minute: '2-digit', second: '2-digit' } as const
 
 export const timeLabel = ({ startTime }: RecordingSegment) =>
-  new Date(startTime).toLocaleTimeString(undefined, clock)
+  new Date(startTime).toLocaleTimeString(undefined, timeFormat)
 
 /**
  * Returns the time to show on a card below the heading of `day`. That is a day in UTC, so in local
@@ -39,7 +39,7 @@ export function timeUnderHeading(day: string, segment: RecordingSegment): string
   const start = new Date(segment.startTime)
   if (!day || start.toDateString() === new Date(`${day}T00:00`).toDateString())
     return timeLabel(segment)
-  return start.toLocaleString(undefined, { month: 'short', day: 'numeric', ...clock })
+  return start.toLocaleString(undefined, { month: 'short', day: 'numeric', ...timeFormat })
 }
 
 /**

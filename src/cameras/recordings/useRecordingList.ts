@@ -9,17 +9,17 @@ import type { RecordingSegment } from './types'
  */
 export function useRecordingList(
   cameraId: () => string | number | undefined,
-  { limit, failure }: { limit: number; failure: string },
+  { limit, logText }: { limit: number; logText: string },
 ) {
   const range = ref(lastWeek())
   watch(cameraId, () => (range.value = lastWeek()))
-  const read = useHubRecord<RecordingSegment[]>({
+  const query = useHubRecord<RecordingSegment[]>({
     initial: [],
     shallow: true,
     key: () => cameraId()?.toString(),
     load: (id) => readRecordings(id, range.value, limit),
-    log: failure,
+    log: logText,
   })
-  const { record: segments, loading, loadError } = toRefs(read)
-  return { range, segments, loading, loadError, load: read.reload }
+  const { record: segments, loading, loadError } = toRefs(query)
+  return { range, segments, loading, loadError, load: query.reload }
 }

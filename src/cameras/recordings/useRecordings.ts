@@ -7,16 +7,16 @@ import { deleteRecording, deleteRecordings } from './recordings'
 import type { RecordingSegment } from './types'
 import { useRecordingList } from './useRecordingList'
 
-const LIMIT = 200
+const MAX_RECORDINGS = 200
 
 /** Loads a camera's recordings, and deletes them after the user has confirmed it. */
 export function useRecordings(
   camera: () => Pick<Camera, 'cameraId' | 'cameraName'> | undefined,
-  deleted: () => void,
+  onDeleted: () => void,
 ) {
   const list = useRecordingList(() => camera()?.cameraId, {
-    limit: LIMIT,
-    failure: 'Error loading recordings:',
+    limit: MAX_RECORDINGS,
+    logText: 'Error loading recordings:',
   })
   const { segments } = list
 
@@ -31,7 +31,7 @@ export function useRecordings(
     try {
       await deleteRecording(cameraId, recordingEventId)
       segments.value = segments.value.filter((item) => item.recordingEventId !== recordingEventId)
-      deleted()
+      onDeleted()
     } catch (error) {
       console.error('Error deleting recording:', error)
       useToast().error(`The recording could not be deleted: ${reasonOf(error)}`)
@@ -53,7 +53,7 @@ export function useRecordings(
     try {
       await deleteRecordings(owner.cameraId)
       if (camera()?.cameraId === owner.cameraId) segments.value = []
-      deleted()
+      onDeleted()
     } catch (error) {
       console.error('Error deleting all recordings:', error)
       useToast().error(`The recordings could not be deleted: ${reasonOf(error)}`)

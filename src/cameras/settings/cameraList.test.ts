@@ -20,8 +20,8 @@ beforeEach(async () => {
 async function openList() {
   const scope = effectScope()
   const list = scope.run(() => useCameraList('cameras'))!
-  await vi.waitFor(() => expect(list.read.loaded).toBe(true))
-  const camera = (id: string) => list.read.cameras.find(({ cameraId }) => cameraId === id)!
+  await vi.waitFor(() => expect(list.listState.loaded).toBe(true))
+  const camera = (id: string) => list.listState.cameras.find(({ cameraId }) => cameraId === id)!
   return { list, camera, close: () => scope.stop() }
 }
 
@@ -44,20 +44,23 @@ test("a camera can be reconnected, and the hub's events update the list", async 
       privacyBlurActive: false,
     }),
   )
-  expect(list.read.cameras).toHaveLength(4)
+  expect(list.listState.cameras).toHaveLength(4)
   close()
 })
 
 test('the search leaves out cameras that the hub already has', async () => {
   const { list, close } = await openList()
   const known = () => [
-    ...list.read.cameras,
+    ...list.listState.cameras,
     { cameraId: 'new', cameraName: 'New', hostname: 'TERRACE.local' },
   ]
   const cameras = [{ hostname: 'terrace.LOCAL' }, { hostname: '192.168.1.71' }, { name: 'No host' }]
   const discovery = useDiscovery('cameras', known)
   await discovery.run()
-  expect(discovery.found.map(({ hostname }) => hostname)).toEqual(['192.168.1.77', '192.168.1.78'])
+  expect(discovery.newCameras.map(({ hostname }) => hostname)).toEqual([
+    '192.168.1.77',
+    '192.168.1.78',
+  ])
   expect(discovery.open).toBe(true)
 
   hub.faults.fail('POST /integrations/cameras/cameras/discover', 200, { data: { cameras } })
@@ -106,10 +109,10 @@ test('clearing the way to open a door is sent to the hub, and so is clearing the
     sip_auto_answer: false,
   })
 
-  const { chosen, profiles, apply } = useStreamSettings(camera('front-door-camera'))
+  const { selection, profiles, apply } = useStreamSettings(camera('front-door-camera'))
   await vi.waitFor(() => expect(profiles.loading).toBe(false))
-  expect(chosen).toEqual({ profile: 'main', transport: '' })
-  chosen.profile = ''
+  expect(selection).toEqual({ profile: 'main', transport: '' })
+  selection.profile = ''
   expect(await apply()).toBe(true)
   const put = hub.journal.of('PUT /cameras/front-door-camera/stream-profile')[0]!
   expect(put.body).toEqual({ stream_profile: null, rtsp_transport: null })

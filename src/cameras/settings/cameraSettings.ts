@@ -29,11 +29,11 @@ const pathOf = (integrationId: string) => apiPath`/integrations/${integrationId}
 export async function readCameraSettings(integrationId: string) {
   const initial = initialSettings()
   const stored = await readStoredSettings(pathOf(integrationId), initial)
-  const read = Object.entries(initial).map(([name, fallback]) => [
+  const entries = Object.entries(initial).map(([name, fallback]) => [
     name,
     stored[name as keyof CameraIntegrationSettings] || fallback,
   ])
-  return Object.fromEntries(read) as CameraIntegrationSettings
+  return Object.fromEntries(entries) as CameraIntegrationSettings
 }
 
 export const saveCameraSettings = (integrationId: string, settings: CameraIntegrationSettings) =>

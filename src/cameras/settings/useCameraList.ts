@@ -32,14 +32,14 @@ export function useCameraList(integrationId: string) {
     read: () => readCameras(integrationId),
     key: 'cameraId',
   })
-  const read = reactive({
+  const listState = reactive({
     cameras: list.list,
     loaded: list.loaded,
     loading: list.loading,
     loadError: computed(() => list.error.value ?? ''),
     reload: () => list.load(),
   })
-  void read.reload()
+  void listState.reload()
 
   onHubEvent<CameraWithSettings>('camera:updated', (change) => list.update(change.cameraId, change))
   onHubEvent<CameraWithSettings>('camera:deleted', ({ cameraId }) => list.remove(cameraId))
@@ -51,7 +51,7 @@ export function useCameraList(integrationId: string) {
   const latest = latestWins()
   async function readStats() {
     const isLatest = latest()
-    await eachLimited(read.cameras, MAX_REQUESTS, async ({ cameraId }) => {
+    await eachLimited(listState.cameras, MAX_REQUESTS, async ({ cameraId }) => {
       if (!isLatest()) return
       try {
         const answer = unwrapData(await apiJson(apiPath`/cameras/${cameraId}/stats`))
@@ -62,22 +62,22 @@ export function useCameraList(integrationId: string) {
     })
   }
   watch(
-    () => read.loaded,
+    () => listState.loaded,
     (loaded) => loaded && readStats(),
   )
 
-  let isLeft = false
+  let isUnmounted = false
   onScopeDispose(() => {
-    isLeft = true
+    isUnmounted = true
     latest.drop()
   })
 
   return {
-    read,
+    listState,
     stats,
     async reload() {
-      await read.reload()
-      if (!isLeft) await readStats()
+      await listState.reload()
+      if (!isUnmounted) await readStats()
     },
     /** Deletes a camera with all its recordings. */
     remove({ cameraId }: CameraWithSettings) {
@@ -90,10 +90,10 @@ export function useCameraList(integrationId: string) {
      */
     async reconnect({ cameraId }: CameraWithSettings): Promise<boolean> {
       await apiSend('POST', apiPath`/cameras/${cameraId}/reconnect`)
-      for (let asked = 0; asked < MAX_CHECKS; asked++) {
+      for (let checks = 0; checks < MAX_CHECKS; checks++) {
         await promiseTimeout(CHECK_INTERVAL_MS)
-        if (isLeft) return true
-        await read.reload()
+        if (isUnmounted) return true
+        await listState.reload()
         const camera = list.get(cameraId)
         if (camera?.connected) return true
       }

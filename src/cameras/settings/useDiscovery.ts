@@ -12,21 +12,23 @@ const SEARCH_MS = 10_000
 /**
  * Lets the hub search for cameras on the home's network. Those that it already has are left out.
  */
-export function useDiscovery(integrationId: string, known: () => CameraWithSettings[]) {
+export function useDiscovery(integrationId: string, knownCameras: () => CameraWithSettings[]) {
   const toast = useToast()
   const discovery = reactive({
     running: false,
-    found: [] as DiscoveredCamera[],
+    newCameras: [] as DiscoveredCamera[],
     /** True while the dialog with the results is open. */
     open: false,
     async run() {
       if (discovery.running) return
       discovery.running = true
       try {
-        const found = await requestSearch()
-        const hosts = new Set(known().map(({ hostname }) => hostname?.toLowerCase()))
-        discovery.found = found.filter(({ hostname }) => !hosts.has(hostname.toLowerCase()))
-        discovery.open = discovery.found.length > 0
+        const foundCameras = await requestSearch()
+        const hosts = new Set(knownCameras().map(({ hostname }) => hostname?.toLowerCase()))
+        discovery.newCameras = foundCameras.filter(
+          ({ hostname }) => !hosts.has(hostname.toLowerCase()),
+        )
+        discovery.open = discovery.newCameras.length > 0
         if (!discovery.open) toast.info('No new cameras were found')
       } catch (error) {
         console.error('Error discovering cameras:', error)
@@ -40,8 +42,8 @@ export function useDiscovery(integrationId: string, known: () => CameraWithSetti
 
   async function requestSearch(): Promise<DiscoveredCamera[]> {
     const path = apiPath`/integrations/${integrationId}/cameras/discover`
-    const told = unwrapData(await apiSend('POST', path, { timeout: SEARCH_MS }, { slow: true }))
-    return parseRecords<DiscoveredCamera>((isRecord(told) && told.cameras) || [], 'hostname', {
+    const answer = unwrapData(await apiSend('POST', path, { timeout: SEARCH_MS }, { slow: true }))
+    return parseRecords<DiscoveredCamera>((isRecord(answer) && answer.cameras) || [], 'hostname', {
       hostname: '',
     })
   }

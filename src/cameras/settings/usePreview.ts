@@ -18,37 +18,37 @@ export function usePreview(camera: () => CameraWithSettings, isNear: Ref<boolean
   const isLocked = computed(() => Boolean(camera().secret) && !cameras.secretUnlocked)
   const snapshot = ref<string>()
   const refreshing = ref(false)
-  let isLeft = false
+  let isUnmounted = false
 
   function show(picture?: Blob) {
     if (snapshot.value) URL.revokeObjectURL(snapshot.value)
     snapshot.value = picture && URL.createObjectURL(picture)
   }
 
-  async function take() {
+  async function loadPicture() {
     if (isLocked.value) return
     const picture = await fetchSnapshot(camera().cameraId).catch((error: Error): undefined => {
       if (error.message !== NO_PICTURE) console.error('Error refreshing snapshot:', error)
     })
-    if (!isLeft) show(isLocked.value ? undefined : picture)
+    if (!isUnmounted) show(isLocked.value ? undefined : picture)
   }
 
   /** Reloads the picture when the user asks for it. `refreshing` is true meanwhile. */
   async function refresh() {
     refreshing.value = true
-    await take()
+    await loadPicture()
     refreshing.value = false
   }
 
   function renew() {
-    if (isNear.value && camera().connected && !document.hidden) void take()
+    if (isNear.value && camera().connected && !document.hidden) void loadPicture()
   }
   useIntervalFn(renew, RENEW_MS)
   useEventListener(document, 'visibilitychange', renew)
   watch([isNear, () => camera().connected], renew, { immediate: true })
   watch(isLocked, (locked) => (locked ? show() : renew()))
   onScopeDispose(() => {
-    isLeft = true
+    isUnmounted = true
     show()
   })
 

@@ -31,14 +31,14 @@ export async function fetchCloudHubs(token: string): Promise<CloudHub[]> {
   return Array.isArray(list) ? list.map(hubOf).filter(({ id }) => id) : []
 }
 
-type Sent = Partial<Record<string, unknown>> | null
+type RawHub = Partial<Record<string, unknown>> | null
 
-function hubOf(sent: Sent): CloudHub {
+function hubOf(rawHub: RawHub): CloudHub {
   const text = (...names: string[]) => {
-    const value = names.map((name) => sent?.[name]).find((item) => item)
+    const value = names.map((name) => rawHub?.[name]).find((item) => item)
     return value === undefined ? undefined : String(value)
   }
-  const shares = sent?.shares ?? sent?.roles
+  const shares = rawHub?.shares ?? rawHub?.roles
   const id = text('hubId', 'id') ?? ''
   return {
     id,
@@ -47,7 +47,7 @@ function hubOf(sent: Sent): CloudHub {
     version: text('version'),
     ownerId: text('ownerId'),
     lastSeen: text('lastSeen', 'lastSeenAt', 'updatedAt'),
-    owner: (sent?.owner as CloudHub['owner']) ?? undefined,
+    owner: (rawHub?.owner as CloudHub['owner']) ?? undefined,
     shares: Array.isArray(shares) ? (shares as CloudHub['shares']) : [],
   }
 }

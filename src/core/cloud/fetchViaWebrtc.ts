@@ -1,7 +1,7 @@
 import { httpFetch, throwIfSlept, type ApiOptions } from '../transport'
 import type { RelayAnswer, RelayRequest } from './relayFrames'
 
-const LOST =
+const CONNECTION_LOST_TEXT =
   'The connection was lost. The hub may have done this anyway, so check before you try again.'
 
 /**
@@ -13,45 +13,52 @@ export async function fetchViaWebrtc(
   options: ApiOptions,
   sendRequest: (request: Omit<RelayRequest, 'id'>, slow?: boolean) => Promise<RelayAnswer>,
 ): Promise<Response> {
-  const asked = Date.now()
+  const requestedAt = Date.now()
   try {
-    const answer = sendRequest(frameOf(url, options), options.slow)
-    return responseOf(await Promise.race([answer, abortOf(options.signal)]))
+    const answer = sendRequest(toRelayRequest(url, options), options.slow)
+    return toResponse(await Promise.race([answer, rejectOnAbort(options.signal)]))
   } catch (error) {
-    if (options.slow) throw new Error(LOST, { cause: error })
-    throwIfSlept(asked, options)
+    if (options.slow) throw new Error(CONNECTION_LOST_TEXT, { cause: error })
+    throwIfSlept(requestedAt, options)
     console.warn('[ApiRouter] WebRTC request failed, falling back to HTTP:', error)
     return httpFetch(url, options)
   }
 }
 
-function frameOf(url: string, { method, headers, body }: ApiOptions): Omit<RelayRequest, 'id'> {
+function toRelayRequest(
+  url: string,
+  { method, headers, body }: ApiOptions,
+): Omit<RelayRequest, 'id'> {
   const { pathname, search } = new URL(url, location.origin)
-  const frame = {
+  const request = {
     method: method ?? 'GET',
     path: pathname + search,
     headers: Object.fromEntries(
-      [...new Headers(headers)].map(([name, value]) => [asWritten(name), value]),
+      [...new Headers(headers)].map(([name, value]) => [toHeaderCase(name), value]),
     ),
   }
   if (body instanceof FormData) {
-    frame.headers['Content-Type'] = 'application/x-www-form-urlencoded'
-    return { ...frame, body: JSON.stringify(Object.fromEntries(body)) }
+    request.headers['Content-Type'] = 'application/x-www-form-urlencoded'
+    return { ...request, body: JSON.stringify(Object.fromEntries(body)) }
   }
-  return typeof body === 'string' ? { ...frame, body } : frame
+  return typeof body === 'string' ? { ...request, body } : request
 }
 
 /** `Headers` returns names in lower case, but hubs expect `Content-Type`. */
-const asWritten = (name: string) => name.replace(/\b[a-z]/g, (letter) => letter.toUpperCase())
+const toHeaderCase = (name: string) => name.replace(/\b[a-z]/g, (letter) => letter.toUpperCase())
 
-const abortOf = (signal: AbortSignal | null | undefined) =>
+const rejectOnAbort = (signal: AbortSignal | null | undefined) =>
   new Promise<never>((_, reject) => {
     if (signal?.aborted) reject(signal.reason)
     signal?.addEventListener('abort', () => reject(signal.reason), { once: true })
   })
 
-const BODILESS = [204, 205, 304]
+const STATUSES_WITHOUT_BODY = [204, 205, 304]
 
-function responseOf({ status, statusText, headers, body }: RelayAnswer): Response {
-  return new Response(BODILESS.includes(status) ? null : body, { status, statusText, headers })
+function toResponse({ status, statusText, headers, body }: RelayAnswer): Response {
+  return new Response(STATUSES_WITHOUT_BODY.includes(status) ? null : body, {
+    status,
+    statusText,
+    headers,
+  })
 }

@@ -32,7 +32,7 @@ export async function openCloudHub(hubId: string): Promise<boolean> {
   openFailure.value = null
   // A user who signs in to a local hub meanwhile has left cloud mode.
   const isLatest = () => isNewest() && isCloudMode()
-  if (!isCloudMode()) restorePreviousHub = leaveHub()
+  if (!isCloudMode()) restorePreviousHub = switchToCloudMode()
   try {
     if (!(await openRelay(hubId, isLatest))) return false
     restorePreviousHub = null
@@ -61,7 +61,7 @@ async function openRelay(hubId: string, isLatest: () => boolean): Promise<boolea
   return true
 }
 
-function leaveHub(): () => void {
+function switchToCloudMode(): () => void {
   const leaveCloudMode = enterCloudMode()
   const signInAgain = useAuthStore().leaveHub()
   return () => {

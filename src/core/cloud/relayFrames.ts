@@ -36,7 +36,7 @@ export function canUseRelay({ body, bytes }: ApiOptions): boolean {
 
 const TIMEOUT_MS = 30_000
 
-interface Waiting {
+interface PendingRequest {
   resolve: (answer: RelayAnswer) => void
   reject: (error: Error) => void
   timer?: ReturnType<typeof setTimeout>
@@ -44,11 +44,11 @@ interface Waiting {
 
 /** Assigns each response to its request by the id, because responses can arrive in any order. */
 export function createExchange(send: (request: RelayRequest) => void) {
-  const waiting = new Map<string, Waiting>()
+  const pendingRequests = new Map<string, PendingRequest>()
 
-  function take(id: string): Waiting | undefined {
-    const entry = waiting.get(id)
-    waiting.delete(id)
+  function removePending(id: string): PendingRequest | undefined {
+    const entry = pendingRequests.get(id)
+    pendingRequests.delete(id)
     clearTimeout(entry?.timer)
     return entry
   }
@@ -60,26 +60,26 @@ export function createExchange(send: (request: RelayRequest) => void) {
   function sendAndWait(request: Omit<RelayRequest, 'id'>, slow = false): Promise<RelayAnswer> {
     const id = `req_${Date.now()}_${Math.random().toString(36).slice(2, 10)}`
     return new Promise((resolve, reject) => {
-      const giveUp = () => take(id)?.reject(new Error('Request timeout'))
+      const giveUp = () => removePending(id)?.reject(new Error('Request timeout'))
       const timer = slow ? undefined : setTimeout(giveUp, TIMEOUT_MS)
-      waiting.set(id, { resolve, reject, timer })
+      pendingRequests.set(id, { resolve, reject, timer })
       try {
         send({ id, ...request })
       } catch (error) {
-        take(id)?.reject(error as Error)
+        removePending(id)?.reject(error as Error)
       }
     })
   }
 
-  function handleResponse(frame: RelayResponse) {
-    const request = take(frame.id)
-    if (frame.error) request?.reject(new Error(frame.error))
+  function handleResponse(response: RelayResponse) {
+    const request = removePending(response.id)
+    if (response.error) request?.reject(new Error(response.error))
     else {
       request?.resolve({
-        status: frame.status || 200,
-        statusText: frame.statusText || 'OK',
-        headers: frame.headers ?? {},
-        body: frame.body ?? '',
+        status: response.status || 200,
+        statusText: response.statusText || 'OK',
+        headers: response.headers ?? {},
+        body: response.body ?? '',
       })
     }
   }
@@ -88,11 +88,11 @@ export function createExchange(send: (request: RelayRequest) => void) {
    * Rejects all waiting requests. Call it when the relay has closed, because no response can arrive
    * any more.
    */
-  function abandon(reason: string) {
-    for (const id of [...waiting.keys()]) take(id)?.reject(new Error(reason))
+  function rejectAll(reason: string) {
+    for (const id of [...pendingRequests.keys()]) removePending(id)?.reject(new Error(reason))
   }
 
-  return { sendAndWait, handleResponse, abandon }
+  return { sendAndWait, handleResponse, rejectAll }
 }
 
 /** Reads the user's id from a token. Returns an empty text if there is none. */

@@ -27,43 +27,43 @@ export function createRelayPeer(iceServers: RTCIceServer[], events: PeerEvents) 
   /**
    * ICE candidates that arrived before the hub's WebRTC answer. They can only be added after it.
    */
-  let early: RTCIceCandidateInit[] = []
-  let closed = false
+  let earlyCandidates: RTCIceCandidateInit[] = []
+  let isClosed = false
 
   connection.onicecandidate = ({ candidate }) => {
-    if (candidate && !closed) events.onCandidate(candidate.toJSON())
+    if (candidate && !isClosed) events.onCandidate(candidate.toJSON())
   }
-  connection.onconnectionstatechange = changed
-  connection.ondatachannel = ({ channel }) => adopt(channel)
+  connection.onconnectionstatechange = notifyChange
+  connection.ondatachannel = ({ channel }) => addChannel(channel)
   for (const label of relayChannels) {
-    adopt(connection.createDataChannel(label, { ordered: label === 'request' }))
+    addChannel(connection.createDataChannel(label, { ordered: label === 'request' }))
   }
 
-  function changed() {
-    if (!closed) events.onChange()
+  function notifyChange() {
+    if (!isClosed) events.onChange()
   }
 
-  function adopt(channel: RTCDataChannel) {
+  function addChannel(channel: RTCDataChannel) {
     const { label } = channel
     channel.onopen = () => {
       console.log(`[WebRTC] Data channel ${label} opened`)
       channels.set(label, channel)
-      changed()
+      notifyChange()
     }
     channel.onclose = () => {
       console.log(`[WebRTC] Data channel ${label} closed`)
       if (channels.get(label) === channel) channels.delete(label)
-      changed()
+      notifyChange()
     }
     channel.onerror = ({ error }) => {
-      if (!closed) console.error(`[WebRTC] Data channel ${label} error:`, error)
+      if (!isClosed) console.error(`[WebRTC] Data channel ${label} error:`, error)
     }
     channel.onmessage = ({ data }) => {
-      if (!closed) hear(label, data)
+      if (!isClosed) parseMessage(label, data)
     }
   }
 
-  function hear(label: string, data: unknown) {
+  function parseMessage(label: string, data: unknown) {
     let message: unknown
     try {
       message = JSON.parse(String(data))
@@ -80,30 +80,30 @@ export function createRelayPeer(iceServers: RTCIceServer[], events: PeerEvents) 
     return { type, sdp }
   }
 
-  async function takeAnswer(answer: RTCSessionDescriptionInit) {
+  async function acceptAnswer(answer: RTCSessionDescriptionInit) {
     await connection.setRemoteDescription(answer)
-    const waiting = early
-    early = []
-    for (const candidate of waiting) await connection.addIceCandidate(candidate)
+    const candidates = earlyCandidates
+    earlyCandidates = []
+    for (const candidate of candidates) await connection.addIceCandidate(candidate)
   }
 
   async function addCandidate(candidate: RTCIceCandidateInit) {
     if (connection.remoteDescription) await connection.addIceCandidate(candidate)
-    else early.push(candidate)
+    else earlyCandidates.push(candidate)
   }
 
   const isOpen = (label: RelayChannel) => channels.get(label)?.readyState === 'open'
 
   return {
     createOffer,
-    takeAnswer,
+    acceptAnswer,
     addCandidate,
     isOpen,
     state: () => connection.connectionState,
     send: (label: RelayChannel, message: object) =>
       channels.get(label)?.send(JSON.stringify(message)),
     close() {
-      closed = true
+      isClosed = true
       channels.clear()
       connection.close()
     },

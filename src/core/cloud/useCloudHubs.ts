@@ -25,12 +25,12 @@ export function useCloudHubs() {
    * Explains why the user was redirected to this list: the home that they wanted to open can't be
    * reached.
    */
-  const missed = computed(() => {
+  const redirectReason = computed(() => {
     if (!openFailure.value) return null
     const { hubId, reason } = openFailure.value
-    const home = hubs.value.find(({ id }) => id === hubId)?.name
-    const why = hubErrorText(reason) || t('connect.connectFailed')
-    return home ? `${home}: ${why}` : why
+    const homeName = hubs.value.find(({ id }) => id === hubId)?.name
+    const reasonText = hubErrorText(reason) || t('connect.connectFailed')
+    return homeName ? `${homeName}: ${reasonText}` : reasonText
   })
 
   function reload() {
@@ -72,5 +72,5 @@ export function useCloudHubs() {
     failure.value = { task, reason: reason as Error }
   }
 
-  return { hubs, loading, connecting, failure, missed, load, reload, open }
+  return { hubs, loading, connecting, failure, redirectReason, load, reload, open }
 }

@@ -40,16 +40,16 @@ export const useWebrtcStore = defineStore('webrtc', () => {
   const connected = ref(false)
   const connecting = ref(false)
   const hubId = ref<string | null>(null)
-  const takesRequests = ref(false)
+  const canSendRequests = ref(false)
 
   let signalling: Socket | null = null
   let peer: RelayPeer | null = null
   let isReady = false
-  let reopening: number | undefined
-  let pause = REOPEN_AFTER.first
+  let reopenTimer: number | undefined
+  let reopenDelay = REOPEN_AFTER.first
   /** The hub whose data the other stores hold at present. */
   let loadedHubId: string | null = null
-  const attempt = latestWins()
+  const latestAttempt = latestWins()
   const exchange = createExchange((request) => peer?.send('request', request))
   const chunkHandlers: Record<string, ChunkHandler[]> = { upload: [], download: [] }
 
@@ -64,7 +64,7 @@ export const useWebrtcStore = defineStore('webrtc', () => {
     loadedHubId = id
     hubId.value = id
     connecting.value = true
-    const isLatest = attempt()
+    const isLatest = latestAttempt()
     // Read the address before the request. The user may choose another hub during the request, and
     // that hub must not get the cloud account's token.
     const { wsUrl } = getRuntimeConfig()
@@ -100,7 +100,7 @@ export const useWebrtcStore = defineStore('webrtc', () => {
       openPeer(socket, id, iceServers).catch(signallingFailed)
     })
     socket.on('webrtc:answer', ({ answer }: { answer: RTCSessionDescriptionInit }) => {
-      peer?.takeAnswer(answer).catch(signallingFailed)
+      peer?.acceptAnswer(answer).catch(signallingFailed)
     })
     socket.on('webrtc:ice-candidate', ({ candidate }: { candidate?: RTCIceCandidateInit }) => {
       if (candidate) peer?.addCandidate(candidate).catch(logSignalling)
@@ -119,28 +119,28 @@ export const useWebrtcStore = defineStore('webrtc', () => {
     // reports that, so try again later.
     if (peer) reopenLater()
     closePeer()
-    const current = createRelayPeer(iceServers, {
+    const newPeer = createRelayPeer(iceServers, {
       onCandidate: (candidate) => socket.emit('webrtc:ice-candidate', { hubId: id, candidate }),
-      onChange: () => follow(current),
+      onChange: () => updateState(newPeer),
       onMessage: handleMessage,
     })
-    peer = current
-    socket.emit('webrtc:offer', { hubId: id, offer: await current.createOffer() })
+    peer = newPeer
+    socket.emit('webrtc:offer', { hubId: id, offer: await newPeer.createOffer() })
   }
 
-  function follow(current: RelayPeer) {
-    const canAsk = current.isOpen('request')
-    const state = current.state()
+  function updateState(changedPeer: RelayPeer) {
+    const isRequestChannelOpen = changedPeer.isOpen('request')
+    const state = changedPeer.state()
     // The hub has closed the channel or can't be reached, so the connection is useless.
-    if ((takesRequests.value && !canAsk) || state === 'failed') {
+    if ((canSendRequests.value && !isRequestChannelOpen) || state === 'failed') {
       closePeer()
       connecting.value = false
       return reopenLater()
     }
     connected.value = state === 'connected'
     if (!['new', 'connecting'].includes(state)) connecting.value = false
-    takesRequests.value = connected.value && canAsk
-    setReady(connected.value && relayChannels.every(current.isOpen))
+    canSendRequests.value = connected.value && isRequestChannelOpen
+    setReady(connected.value && relayChannels.every(changedPeer.isOpen))
   }
 
   /**
@@ -148,20 +148,20 @@ export const useWebrtcStore = defineStore('webrtc', () => {
    * no user to reload the page.
    */
   function reopenLater() {
-    window.clearTimeout(reopening)
-    reopening = window.setTimeout(reopen, pause)
-    pause = Math.min(pause * 2, REOPEN_AFTER.longest)
+    window.clearTimeout(reopenTimer)
+    reopenTimer = window.setTimeout(reopen, reopenDelay)
+    reopenDelay = Math.min(reopenDelay * 2, REOPEN_AFTER.longest)
   }
 
   /** Reconnects at once when the device is online again, or when the user touches the page. */
   function reopenNow() {
-    pause = REOPEN_AFTER.first
+    reopenDelay = REOPEN_AFTER.first
     if (!connected.value && !connecting.value) void reopen()
   }
   refreshWhenVisible(reopenNow)
-  for (const sign of ['online', 'pointerdown', 'click']) {
+  for (const event of ['online', 'pointerdown', 'click']) {
     // With `capture`, this runs before the click is handled, and so before its request is sent.
-    globalThis.addEventListener?.(sign, reopenNow, { capture: true, passive: true })
+    globalThis.addEventListener?.(event, reopenNow, { capture: true, passive: true })
   }
 
   async function reopen() {
@@ -189,7 +189,7 @@ export const useWebrtcStore = defineStore('webrtc', () => {
     if (ready === isReady) return
     isReady = ready
     if (ready) {
-      pause = REOPEN_AFTER.first
+      reopenDelay = REOPEN_AFTER.first
       console.log('[WebRTC] All data channels open and ready')
       void loadUser(peer)
       startSession()
@@ -201,10 +201,10 @@ export const useWebrtcStore = defineStore('webrtc', () => {
    * Loads the user's account at this hub. It differs from the cloud account, and its role decides
    * what the screens show.
    */
-  async function loadUser(current: RelayPeer | null) {
+  async function loadUser(openedPeer: RelayPeer | null) {
     try {
-      const person = await apiJson<User | null>('/auth/me')
-      if (peer === current) useAuthStore().user = person
+      const hubUser = await apiJson<User | null>('/auth/me')
+      if (peer === openedPeer) useAuthStore().user = hubUser
     } catch (error) {
       console.warn('[WebRTC] The hub did not say who is signed in:', error)
     }
@@ -234,9 +234,9 @@ export const useWebrtcStore = defineStore('webrtc', () => {
    * to `OPENING_LIMIT_MS`.
    */
   async function whenOpen(): Promise<boolean> {
-    const isDecided = () => takesRequests.value || !(connecting.value || connected.value)
+    const isDecided = () => canSendRequests.value || !(connecting.value || connected.value)
     if (!isDecided()) await until(isDecided).toBe(true, { timeout: OPENING_LIMIT_MS })
-    return takesRequests.value
+    return canSendRequests.value
   }
 
   onSessionEnd(() => {
@@ -250,14 +250,14 @@ export const useWebrtcStore = defineStore('webrtc', () => {
     peer?.close()
     peer = null
     connected.value = false
-    takesRequests.value = false
-    exchange.abandon('Request channel not available')
+    canSendRequests.value = false
+    exchange.rejectAll('Request channel not available')
     setReady(false)
   }
 
   function disconnect() {
-    attempt.drop()
-    window.clearTimeout(reopening)
+    latestAttempt.drop()
+    window.clearTimeout(reopenTimer)
     closePeer()
     signalling?.close()
     signalling = null

@@ -13,7 +13,7 @@ export interface DiscoveredHub extends AnnouncedHub {
 
 const SERVICE = { type: '_zediraro._tcp.', domain: 'local.' }
 const SEARCH_LIMIT_MS = 5000
-const SWEEP_PROBE_MS = 800
+const PROBE_TIMEOUT_MS = 800
 const USUAL_NETS = ['192.168.1', '192.168.0', '10.0.0', '10.0.2']
 const HOSTS_PER_NET = 254
 /**
@@ -28,7 +28,7 @@ const PROBES_AT_ONCE = 254
  */
 export async function discoverHubs(): Promise<DiscoveredHub[]> {
   if (isNativeApp()) return searchFromPhone()
-  return isDesktopShell() ? askDesktopShell() : []
+  return isDesktopShell() ? searchFromDesktop() : []
 }
 
 /** Returns the hub at an address, or null if no hub responds there. Never throws. */
@@ -44,28 +44,28 @@ async function searchFromPhone(): Promise<DiscoveredHub[]> {
   const add = (hub: DiscoveredHub | null) => {
     if (hub && !found.has(hub.id)) found.set(hub.id, hub)
   }
-  const sweeping = sweep().then((hubs) => hubs.forEach(add))
+  const probing = probeUsualAddresses().then((hubs) => hubs.forEach(add))
   const browser = serviceBrowser()
   try {
     if (!browser) throw new Error('The shell cannot browse for services')
     await browser.watch(SERVICE, (event) => {
-      if (event?.service && event.action !== 'removed') add(announcedHub(event.service))
+      if (event?.service && event.action !== 'removed') add(parseAnnouncedHub(event.service))
     })
-    await withinLimit(sweeping)
+    await waitUpToLimit(probing)
     browser.unwatch(SERVICE).catch(() => {})
   } catch (error) {
     console.warn('[Discovery] mDNS browse failed, using the HTTP probe instead:', error)
-    await sweeping
+    await probing
   }
   return [...found.values()]
 }
 
-function announcedHub(service: AnnouncedService): DiscoveredHub | null {
+function parseAnnouncedHub(service: AnnouncedService): DiscoveredHub | null {
   const { name, port, hostname, ipv4Addresses, txtRecord } = service
   const ip = ipv4Addresses?.[0] || hostname
   if (!ip) return null
   const { hubId, version } = txtRecord ?? {}
-  return foundHub({
+  return toDiscoveredHub({
     ip,
     port: port || DEFAULT_HUB_PORT,
     name: txtRecord?.name || name,
@@ -74,32 +74,35 @@ function announcedHub(service: AnnouncedService): DiscoveredHub | null {
   })
 }
 
-async function withinLimit(search: Promise<void>) {
+async function waitUpToLimit(search: Promise<void>) {
   let timer: number | undefined
-  const limit = new Promise<void>((resolve) => {
+  const timeout = new Promise<void>((resolve) => {
     timer = window.setTimeout(resolve, SEARCH_LIMIT_MS)
   })
-  await Promise.race([search, limit])
+  await Promise.race([search, timeout])
   window.clearTimeout(timer)
 }
 
-async function sweep(): Promise<DiscoveredHub[]> {
+async function probeUsualAddresses(): Promise<DiscoveredHub[]> {
   const ownNet = /^(\d+\.\d+\.\d+)\.\d+$/.exec(window.location.hostname)?.[1]
   const addresses = [...new Set(ownNet ? [...USUAL_NETS, ownNet] : USUAL_NETS)].flatMap((net) =>
     Array.from({ length: HOSTS_PER_NET }, (_, index) => `${net}.${index + 1}`),
   )
-  const answers = new Map<string, DiscoveredHub | null>()
+  const hubsByAddress = new Map<string, DiscoveredHub | null>()
   await eachLimited(addresses, PROBES_AT_ONCE, async (ip) => {
-    answers.set(ip, await probe(ip, DEFAULT_HUB_PORT, SWEEP_PROBE_MS))
+    hubsByAddress.set(ip, await probe(ip, DEFAULT_HUB_PORT, PROBE_TIMEOUT_MS))
   })
-  return addresses.flatMap((ip) => answers.get(ip) ?? [])
+  return addresses.flatMap((ip) => hubsByAddress.get(ip) ?? [])
 }
 
 async function probe(ip: string, port: number, limitMs?: number): Promise<DiscoveredHub | null> {
   try {
     const info = await fetchHubInfo(hubApiUrl(hubHost(ip, port)), limitMs)
     return (
-      info && { ...foundHub({ ...info, ip, port: Number(info.port) || port }), id: `${ip}:${port}` }
+      info && {
+        ...toDiscoveredHub({ ...info, ip, port: Number(info.port) || port }),
+        id: `${ip}:${port}`,
+      }
     )
   } catch {
     // `hubHost` throws if the text that the user has typed is not an address.
@@ -107,16 +110,16 @@ async function probe(ip: string, port: number, limitMs?: number): Promise<Discov
   }
 }
 
-async function askDesktopShell(): Promise<DiscoveredHub[]> {
+async function searchFromDesktop(): Promise<DiscoveredHub[]> {
   try {
-    return ((await desktopBridge()?.discoverLocalHubs?.()) ?? []).map(foundHub)
+    return ((await desktopBridge()?.discoverLocalHubs?.()) ?? []).map(toDiscoveredHub)
   } catch (error) {
     console.warn('[Discovery] Desktop discovery failed:', error)
     return []
   }
 }
 
-const foundHub = ({ ip, port, name, hubId, version }: AnnouncedHub): DiscoveredHub => ({
+const toDiscoveredHub = ({ ip, port, name, hubId, version }: AnnouncedHub): DiscoveredHub => ({
   id: `${ip}:${port}`,
   name: name || `ZediRaro (${ip})`,
   ip,

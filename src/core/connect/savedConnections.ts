@@ -19,15 +19,15 @@ const LIMIT = 20
 /** Returns the saved hubs, the last used one first. */
 export async function getSavedConnections(): Promise<SavedConnection[]> {
   const list = await loadSavedConnections()
-  return list.sort((a, b) => timeOf(b) - timeOf(a))
+  return list.sort((a, b) => connectedAt(b) - connectedAt(a))
 }
 
 export async function saveConnection(entry: Omit<SavedConnection, 'lastConnected'>): Promise<void> {
   const list = await loadSavedConnections()
-  const saved = { ...entry, lastConnected: new Date().toISOString() }
-  const known = list.findIndex(({ id }) => id === entry.id)
-  if (known >= 0) list[known] = saved
-  else list.unshift(saved)
+  const savedEntry = { ...entry, lastConnected: new Date().toISOString() }
+  const index = list.findIndex(({ id }) => id === entry.id)
+  if (index >= 0) list[index] = savedEntry
+  else list.unshift(savedEntry)
   await persistSavedConnections(list.slice(0, LIMIT))
 }
 
@@ -39,8 +39,8 @@ export async function removeSavedConnection(id: string): Promise<void> {
 /** Returns the saved hubs. If they can't be read, the list is empty. */
 export async function loadSavedConnections(): Promise<SavedConnection[]> {
   try {
-    const stored = await readList()
-    return Array.isArray(stored) ? stored.filter(Boolean).map(complete) : []
+    const storedList = await readList()
+    return Array.isArray(storedList) ? storedList.filter(Boolean).map(fillEntry) : []
   } catch {
     return []
   }
@@ -67,7 +67,7 @@ async function readList(): Promise<unknown> {
   return JSON.parse(readStored(KEY) ?? '[]')
 }
 
-const complete = (entry: SavedHubEntry): SavedConnection => ({
+const fillEntry = (entry: SavedHubEntry): SavedConnection => ({
   ...entry,
   id: entry.id ?? `${entry.ip}:${entry.port}`,
   name: entry.name ?? '',
@@ -77,4 +77,4 @@ const complete = (entry: SavedHubEntry): SavedConnection => ({
   lastConnected: entry.lastConnected ?? new Date().toISOString(),
 })
 
-const timeOf = ({ lastConnected }: SavedConnection) => Date.parse(lastConnected) || 0
+const connectedAt = ({ lastConnected }: SavedConnection) => Date.parse(lastConnected) || 0

@@ -27,7 +27,7 @@ import SceneConfig from './scenes/SceneConfig.vue'
 vi.mock('@/core/transport', () => ({ apiJson: vi.fn(async () => []), apiSend: vi.fn() }))
 vi.mock('@/shell/pictures', () => ({ hubPictureUrl: (address?: string) => address ?? null }))
 
-const kinds = ['light', 'light', 'lock', 'light', 'cover', 'sensor', 'light']
+const deviceTypes = ['light', 'light', 'lock', 'light', 'cover', 'sensor', 'light']
 
 beforeEach(() => {
   vi.useFakeTimers()
@@ -39,7 +39,7 @@ beforeEach(() => {
   entities.addArea(normalizeArea({ id: 'ground', areaName: 'Ground Floor', icon: 'ground-floor' }))
   entities.addRoom(normalizeRoom({ id: 'attic', roomName: 'Attic', coverImageUrl: '/attic' }))
   entities.addRoom(normalizeRoom({ id: 'hall', roomName: 'Hall', areaId: 'ground' }))
-  kinds.forEach((deviceType, index) =>
+  deviceTypes.forEach((deviceType, index) =>
     entities.addDevice(
       normalizeDevice({
         id: `d${index}`,
@@ -205,8 +205,8 @@ test('a scene cannot be started again while it runs, except after a failure', as
 
 test('choosing to show all scenes clears the list of chosen ones', async () => {
   const form = show(SceneConfig, { sceneIds: ['Dawn'] }, { dashboardData: { scenes } })
-  const ticked = form.findAllComponents(UiCheckbox).filter((box) => box.props('modelValue'))
-  expect(ticked.map((box) => box.props('label'))).toEqual(['Dawn', 'Show scene icons'])
+  const tickedBoxes = form.findAllComponents(UiCheckbox).filter((box) => box.props('modelValue'))
+  expect(tickedBoxes.map((box) => box.props('label'))).toEqual(['Dawn', 'Show scene icons'])
   choose(form, 'all')
   await flushPromises()
   expect(settingsOf(form).sceneIds).toEqual([])

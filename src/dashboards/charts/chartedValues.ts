@@ -1,20 +1,20 @@
 import type { Device, DeviceValue } from '@/devices/model/types'
 
-type Charted = ReadonlyMap<Device, DeviceValue[]>
+type ValuesByDevice = ReadonlyMap<Device, DeviceValue[]>
 
 /**
  * The types of logging that make a curve. Values that are only on or off have a history as well,
  * but a curve wouldn't show it well.
  */
-const curves = new Set(['Analog', 'Counter', 'Setpoint'])
+const curveLoggingTypes = new Set(['Analog', 'Counter', 'Setpoint'])
 
-export const chartedValues = (devices: readonly Device[]): Charted =>
+export const chartedValues = (devices: readonly Device[]): ValuesByDevice =>
   new Map(
     devices
       .map((device): [Device, DeviceValue[]] => [
         device,
         (device.deviceValues ?? [])
-          .filter(({ loggingType }) => curves.has(loggingType ?? ''))
+          .filter(({ loggingType }) => curveLoggingTypes.has(loggingType ?? ''))
           .toSorted((one, other) => nameOf(one).localeCompare(nameOf(other))),
       ])
       .filter(([, values]) => values.length > 0),
@@ -22,15 +22,17 @@ export const chartedValues = (devices: readonly Device[]): Charted =>
 
 const nameOf = ({ name, valueKey }: DeviceValue) => name || valueKey
 
-export function searchValues(charted: Charted, search: string): Charted {
+export function searchValues(valuesByDevice: ValuesByDevice, search: string): ValuesByDevice {
   const text = search.trim().toLowerCase()
-  if (!text) return charted
-  const matches = (name: string) => name.toLowerCase().includes(text)
+  if (!text) return valuesByDevice
+  const containsText = (name: string) => name.toLowerCase().includes(text)
   return new Map(
-    [...charted]
+    [...valuesByDevice]
       .map(([device, values]): [Device, DeviceValue[]] => [
         device,
-        matches(device.deviceName) ? values : values.filter((value) => matches(nameOf(value))),
+        containsText(device.deviceName)
+          ? values
+          : values.filter((value) => containsText(nameOf(value))),
       ])
       .filter(([, values]) => values.length > 0),
   )

@@ -31,7 +31,7 @@ export function deviceTree(
 ): AreaGroup[] {
   const roomsById = new Map(rooms.map((room) => [room.id, room]))
   const areasById = new Map(areas.map((area) => [area.id, area]))
-  const groups = new Map<string, AreaGroup>()
+  const areaGroups = new Map<string, AreaGroup>()
   const roomGroups = new Map<string, RoomGroup>()
 
   for (const { id, deviceName, shortName, roomId } of devices) {
@@ -41,14 +41,14 @@ export function deviceTree(
       const room = roomsById.get(key)
       const areaId = room?.areaId || NO_AREA
       const area = areasById.get(areaId)
-      const areaGroup = groups.get(areaId) ?? {
+      const areaGroup = areaGroups.get(areaId) ?? {
         areaId,
         areaName: area?.areaName ?? UNASSIGNED,
         icon: area?.icon,
         rooms: [],
         totalDevices: 0,
       }
-      groups.set(areaId, areaGroup)
+      areaGroups.set(areaId, areaGroup)
       group = { roomId: key, roomName: room?.roomName ?? UNASSIGNED, devices: [] }
       roomGroups.set(key, group)
       areaGroup.rooms.push(group)
@@ -56,22 +56,23 @@ export function deviceTree(
     group.devices.push({ id, deviceName: deviceName || shortName || id })
   }
 
-  const last = (isLast: boolean, otherIsLast: boolean) => Number(isLast) - Number(otherIsLast)
-  const tree = [...groups.values()].sort(
+  const compareLast = (isLast: boolean, otherIsLast: boolean) =>
+    Number(isLast) - Number(otherIsLast)
+  const tree = [...areaGroups.values()].sort(
     (one, other) =>
-      last(one.areaId === NO_AREA, other.areaId === NO_AREA) ||
+      compareLast(one.areaId === NO_AREA, other.areaId === NO_AREA) ||
       one.areaName.localeCompare(other.areaName),
   )
   for (const area of tree) {
     area.rooms.sort(
       (one, other) =>
-        last(one.roomId === NO_ROOM, other.roomId === NO_ROOM) ||
+        compareLast(one.roomId === NO_ROOM, other.roomId === NO_ROOM) ||
         one.roomName.localeCompare(other.roomName),
     )
     for (const room of area.rooms) {
       room.devices.sort((one, other) => one.deviceName.localeCompare(other.deviceName))
     }
-    area.totalDevices = count(area.rooms)
+    area.totalDevices = countDevices(area.rooms)
   }
   return tree
 }
@@ -87,8 +88,9 @@ export function searchTree(tree: AreaGroup[], search: string): AreaGroup[] {
       )
       return devices.length > 0 ? [{ ...room, devices }] : []
     })
-    return rooms.length > 0 ? [{ ...area, rooms, totalDevices: count(rooms) }] : []
+    return rooms.length > 0 ? [{ ...area, rooms, totalDevices: countDevices(rooms) }] : []
   })
 }
 
-const count = (rooms: RoomGroup[]) => rooms.reduce((sum, { devices }) => sum + devices.length, 0)
+const countDevices = (rooms: RoomGroup[]) =>
+  rooms.reduce((sum, { devices }) => sum + devices.length, 0)

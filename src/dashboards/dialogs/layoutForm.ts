@@ -9,7 +9,7 @@ export const layoutTypes = [
   { value: 'grid', label: 'Grid' },
 ]
 
-const limited = (value: number | null, fallback: number, max: number) =>
+const clampCount = (value: number | null, fallback: number, max: number) =>
   Math.min(Math.max(1, Math.round(value || fallback)), max)
 
 export interface LayoutForm {
@@ -56,13 +56,20 @@ export function layoutFormOf({ layoutType, layoutConfig = {} }: DashboardRecord)
 /** Returns the `layoutConfig` to store for the form's values. */
 export function layoutConfigOf(form: LayoutForm, maxColumns: number): Record<string, unknown> {
   if (form.layoutType === 'grid') {
-    return { columns: limited(form.gridColumns, 12, 12), rows: limited(form.gridRows, 4, 12) }
+    return { columns: clampCount(form.gridColumns, 12, 12), rows: clampCount(form.gridRows, 4, 12) }
   }
-  if (form.layoutType === 'column') return { columns: limited(form.columns, 2, maxColumns) }
-  return form.layoutType === 'floorplan' ? ratioOf(form) : {}
+  if (form.layoutType === 'column') return { columns: clampCount(form.columns, 2, maxColumns) }
+  return form.layoutType === 'floorplan' ? ratioConfigOf(form) : {}
 }
 
-function ratioOf({ aspectRatio, customRatioX, customRatioY }: LayoutForm): Record<string, unknown> {
+function ratioConfigOf({
+  aspectRatio,
+  customRatioX,
+  customRatioY,
+}: LayoutForm): Record<string, unknown> {
   if (aspectRatio !== CUSTOM_RATIO) return aspectRatio ? { aspectRatioPresetId: aspectRatio } : {}
-  return { customRatioX: limited(customRatioX, 16, 32), customRatioY: limited(customRatioY, 9, 32) }
+  return {
+    customRatioX: clampCount(customRatioX, 16, 32),
+    customRatioY: clampCount(customRatioY, 9, 32),
+  }
 }

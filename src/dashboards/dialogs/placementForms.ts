@@ -16,12 +16,12 @@ export interface PlacementField {
 export interface PlacementForm {
   groups: { title: string; note?: string; fields: PlacementField[] }[]
   /** The fields' first values. */
-  values: Record<string, number>
+  initialValues: Record<string, number>
   /** Returns the settings to store for these values. An empty field counts as 0. */
-  stored: (values: Record<string, number>) => WidgetConfig
+  toSettings: (values: Record<string, number>) => WidgetConfig
 }
 
-interface Cells {
+interface GridSize {
   columns: number
   rows: number
 }
@@ -30,49 +30,52 @@ interface Cells {
 export function placementFormOf(
   widget: DashboardWidgetRecord,
   layoutType: string,
-  cells: Cells,
+  cells: GridSize,
 ): PlacementForm | undefined {
   if (layoutType === 'grid') return gridForm(widget, cells)
   if (layoutType === 'floorplan') return planForm(widget)
   return layoutType === 'bim' ? modelForm(widget) : undefined
 }
 
-function gridForm(widget: DashboardWidgetRecord, { columns, rows }: Cells): PlacementForm {
+function gridForm(widget: DashboardWidgetRecord, { columns, rows }: GridSize): PlacementForm {
   const values = { ...placeOf(widget) }
   // A widget that is outside the grid, or reaches out of it, may stay so.
-  const cell = (key: keyof typeof values, label: string, last: number) => {
+  const cellField = (key: keyof typeof values, label: string, last: number) => {
     const max = Math.max(last, values[key])
     return { key, label, min: 1, max, hint: `1–${max}` }
   }
   const fields = [
-    cell('col', 'Column', columns),
-    cell('row', 'Row', rows),
-    cell('colSpan', 'Width (cols)', columns),
-    cell('rowSpan', 'Height (rows)', rows),
+    cellField('col', 'Column', columns),
+    cellField('row', 'Row', rows),
+    cellField('colSpan', 'Width (cols)', columns),
+    cellField('rowSpan', 'Height (rows)', rows),
   ]
   return {
     groups: [{ title: 'Position & Size', fields }],
-    values,
-    stored: (typed) =>
+    initialValues: values,
+    toSettings: (typedValues) =>
       Object.fromEntries(
-        fields.map(({ key, max }) => [key, Math.min(Math.max(1, typed[key] ?? 1), max)]),
+        fields.map(({ key, max }) => [key, Math.min(Math.max(1, typedValues[key] ?? 1), max)]),
       ),
   }
 }
 
 function planForm({ widgetConfig }: DashboardWidgetRecord): PlacementForm {
   const values = { ...boxOf(widgetConfig, { width: 1920, height: 1080 }) }
-  const pixels = (key: string, label: string, min: number, max: number) => ({
+  const pixelField = (key: string, label: string, min: number, max: number) => ({
     ...{ key, label: `${label} (px)`, min, max, step: 10 },
   })
   return {
     groups: [
-      { title: 'Position', fields: [pixels('x', 'X', 0, 1920), pixels('y', 'Y', 0, 1080)] },
-      { title: 'Size', fields: [pixels('w', 'Width', 30, 1920), pixels('h', 'Height', 30, 1080)] },
+      { title: 'Position', fields: [pixelField('x', 'X', 0, 1920), pixelField('y', 'Y', 0, 1080)] },
+      {
+        title: 'Size',
+        fields: [pixelField('w', 'Width', 30, 1920), pixelField('h', 'Height', 30, 1080)],
+      },
     ],
-    values,
+    initialValues: values,
     // If a size is empty or 0, keep the old one. Otherwise nobody could see the widget any more.
-    stored: ({ x = 0, y = 0, w, h }) => ({
+    toSettings: ({ x = 0, y = 0, w, h }) => ({
       x: Math.round(x),
       y: Math.round(y),
       w: Math.round(w || values.w),
@@ -82,23 +85,27 @@ function planForm({ widgetConfig }: DashboardWidgetRecord): PlacementForm {
 }
 
 /** Rounds to whole millimetres, so that the field shows a short number. */
-const readable = (metres: number) => Math.round(metres * 1000) / 1000
+const roundMetres = (metres: number) => Math.round(metres * 1000) / 1000
 
 function modelForm(widget: DashboardWidgetRecord): PlacementForm {
   const { x, y, z } = pointOf(widget) ?? { x: 0, y: 0, z: 0 }
   const { width: w, height: h } = pinSizeOf(widget)
-  const metres = (key: string, label: string) => ({ key, label, step: 0.01 })
-  const pixels = (key: string, label: string) => ({ key, label, min: 30, max: 400, step: 5 })
+  const metreField = (key: string, label: string) => ({ key, label, step: 0.01 })
+  const pixelField = (key: string, label: string) => ({ key, label, min: 30, max: 400, step: 5 })
   return {
     groups: [
       {
         title: '3D Position',
         note: 'Y is elevation (up/down). Negative values are valid — they depend on the model origin.',
-        fields: [metres('x3d', 'X ↔'), metres('y3d', 'Y ↕'), metres('z3d', 'Z ↔')],
+        fields: [metreField('x3d', 'X ↔'), metreField('y3d', 'Y ↕'), metreField('z3d', 'Z ↔')],
       },
-      { title: 'Icon Size (px)', fields: [pixels('w', 'Width'), pixels('h', 'Height')] },
+      { title: 'Icon Size (px)', fields: [pixelField('w', 'Width'), pixelField('h', 'Height')] },
     ],
-    values: { x3d: readable(x), y3d: readable(y), z3d: readable(z), w, h },
-    stored: (typed) => ({ ...typed, w: Math.round(typed.w ?? 0), h: Math.round(typed.h ?? 0) }),
+    initialValues: { x3d: roundMetres(x), y3d: roundMetres(y), z3d: roundMetres(z), w, h },
+    toSettings: (typedValues) => ({
+      ...typedValues,
+      w: Math.round(typedValues.w ?? 0),
+      h: Math.round(typedValues.h ?? 0),
+    }),
   }
 }

@@ -1,6 +1,6 @@
 /** In pixels: how near to an edge the pointer has to be, and how far each frame then scrolls. */
-const EDGE = 56
-const STEP = 12
+const EDGE_WIDTH = 56
+const SCROLL_STEP = 12
 
 interface Point {
   x: number
@@ -10,7 +10,7 @@ interface Point {
 /**
  * Scrolls the containers of `element` while the pointer is near one of their edges, and calls
  * `onScroll` each time. With `horizontal`, only the left and right edges count. The returned
- * function `scrolled` tells how far the containers have been scrolled since the start.
+ * function `scrolledDistance` tells how far the containers have been scrolled since the start.
  */
 export function scrollNearEdges(
   element: HTMLElement,
@@ -19,42 +19,42 @@ export function scrollNearEdges(
   onScroll: () => void,
 ) {
   const boxes = scrollersOf(element)
-  const begun = positionOf(boxes)
+  const startPosition = positionOf(boxes)
   // Never scroll past the end that the content has now. An element that is dragged beyond it would
   // make the content longer and longer.
-  const ends = boxes.map((box) => ({
+  const maxPositions = boxes.map((box) => ({
     x: box.scrollWidth - box.clientWidth,
     y: box.scrollHeight - box.clientHeight,
   }))
   let frame = requestAnimationFrame(step)
 
-  function scrolled(): Point {
+  function scrolledDistance(): Point {
     const now = positionOf(boxes)
-    return { x: now.x - begun.x, y: now.y - begun.y }
+    return { x: now.x - startPosition.x, y: now.y - startPosition.y }
   }
 
   function step() {
     frame = requestAnimationFrame(step)
     const { x, y } = pointer()
-    const before = scrolled()
+    const before = scrolledDistance()
     boxes.forEach((box, place) => {
       const { left, right, top, bottom } = box.getBoundingClientRect()
-      const end = ends[place]!
+      const end = maxPositions[place]!
       box.scrollBy(
-        Math.min(pull(x, left, right), end.x - box.scrollLeft),
-        horizontal ? 0 : Math.min(pull(y, top, bottom), end.y - box.scrollTop),
+        Math.min(scrollStepAt(x, left, right), end.x - box.scrollLeft),
+        horizontal ? 0 : Math.min(scrollStepAt(y, top, bottom), end.y - box.scrollTop),
       )
     })
-    const after = scrolled()
+    const after = scrolledDistance()
     if (after.x !== before.x || after.y !== before.y) onScroll()
   }
 
-  return { scrolled, stop: () => cancelAnimationFrame(frame) }
+  return { scrolledDistance, stop: () => cancelAnimationFrame(frame) }
 }
 
-const pull = (at: number, from: number, to: number) => {
-  if (at < from + EDGE) return -STEP
-  return at > to - EDGE ? STEP : 0
+const scrollStepAt = (at: number, from: number, to: number) => {
+  if (at < from + EDGE_WIDTH) return -SCROLL_STEP
+  return at > to - EDGE_WIDTH ? SCROLL_STEP : 0
 }
 
 function scrollersOf(element: HTMLElement): HTMLElement[] {

@@ -1,63 +1,63 @@
 import { onScopeDispose, ref } from 'vue'
 import { scrollNearEdges } from './scrollNearEdges'
 
-interface TileDrag {
+interface TileDragOptions {
   enabled: () => boolean
   /** Called when the pointer has moved, with its position in the window. */
-  over: (x: number, y: number) => void
-  /** Called when the tile is dropped, at the position that `over` got last. */
-  drop: (id: string) => void
+  onMove: (x: number, y: number) => void
+  /** Called when the tile is dropped, at the position that `onMove` got last. */
+  onDrop: (id: string) => void
   /** Called when the drag has ended, whether the tile was dropped or not. */
-  end: () => void
+  onEnd: () => void
   /** True if tiles can also be dragged by a finger. */
   byTouch?: boolean
   /** True for tiles in one row: dragging one then scrolls the row, but not the page. */
   horizontal?: boolean
 }
 
-const SLOP = 6
+const MIN_DRAG_DISTANCE = 6
 const HOLD_MS = 220
 
 /**
  * Lets tiles be dragged by mouse, pen or finger. A finger has to rest on a tile for a moment first,
  * so that a page full of tiles can still be scrolled.
  */
-export function useTileDrag(options: TileDrag) {
-  const { enabled, over, drop, end, byTouch = true, horizontal = false } = options
-  const dragged = ref<string | null>(null)
+export function useTileDrag(options: TileDragOptions) {
+  const { enabled, onMove, onDrop, onEnd, byTouch = true, horizontal = false } = options
+  const draggedId = ref<string | null>(null)
   const offset = ref({ x: 0, y: 0 })
-  let release: (() => void) | undefined
+  let stopDrag: (() => void) | undefined
 
   function press(event: PointerEvent, id: string) {
     const byFinger = event.pointerType === 'touch'
     const onControl = (event.target as Element).closest('[data-no-drag]')
     if (!enabled() || event.button !== 0 || onControl || (byFinger && !byTouch)) return
-    release?.()
+    stopDrag?.()
     const tile = event.currentTarget as HTMLElement
     const start = { x: event.clientX, y: event.clientY }
     let pointer = start
-    let edges: ReturnType<typeof scrollNearEdges> | undefined
+    let edgeScroll: ReturnType<typeof scrollNearEdges> | undefined
     const hold = byFinger ? window.setTimeout(begin, HOLD_MS) : undefined
 
     function begin() {
-      dragged.value = id
+      draggedId.value = id
       offset.value = { x: 0, y: 0 }
       tile.setPointerCapture(event.pointerId)
-      edges = scrollNearEdges(tile, horizontal, () => pointer, follow)
+      edgeScroll = scrollNearEdges(tile, horizontal, () => pointer, follow)
     }
     function follow() {
-      const scrolled = edges?.scrolled() ?? { x: 0, y: 0 }
+      const scrolled = edgeScroll?.scrolledDistance() ?? { x: 0, y: 0 }
       offset.value = {
         x: pointer.x - start.x + scrolled.x,
         y: pointer.y - start.y + scrolled.y,
       }
-      over(pointer.x, pointer.y)
+      onMove(pointer.x, pointer.y)
     }
     function move({ clientX: x, clientY: y, pointerId }: PointerEvent) {
       if (pointerId !== event.pointerId) return
-      if (dragged.value === null) {
-        if (Math.hypot(x - start.x, y - start.y) < SLOP) return
-        if (byFinger) return release?.()
+      if (draggedId.value === null) {
+        if (Math.hypot(x - start.x, y - start.y) < MIN_DRAG_DISTANCE) return
+        if (byFinger) return stopDrag?.()
         begin()
       }
       pointer = { x, y }
@@ -65,10 +65,10 @@ export function useTileDrag(options: TileDrag) {
     }
     function lift({ pointerId }: PointerEvent) {
       if (pointerId !== event.pointerId) return
-      if (dragged.value !== null) drop(id)
-      release?.()
+      if (draggedId.value !== null) onDrop(id)
+      stopDrag?.()
     }
-    const cancel = () => release?.()
+    const cancel = () => stopDrag?.()
 
     const listening = new AbortController()
     const { signal } = listening
@@ -78,21 +78,21 @@ export function useTileDrag(options: TileDrag) {
     window.addEventListener('pointerup', lift, { signal })
     window.addEventListener('pointercancel', cancel, { signal })
     window.addEventListener('keydown', ({ key }) => key === 'Escape' && cancel(), { signal })
-    release = () => {
-      release = undefined
+    stopDrag = () => {
+      stopDrag = undefined
       window.clearTimeout(hold)
-      edges?.stop()
+      edgeScroll?.stop()
       listening.abort()
-      dragged.value = null
-      end()
+      draggedId.value = null
+      onEnd()
     }
   }
 
-  onScopeDispose(() => release?.())
+  onScopeDispose(() => stopDrag?.())
 
   /** While a tile is dragged, the page must not scroll and no context menu may open. */
   const preventWhileDragging = (event: Event) => {
-    if (dragged.value !== null) event.preventDefault()
+    if (draggedId.value !== null) event.preventDefault()
   }
 
   /**
@@ -101,14 +101,14 @@ export function useTileDrag(options: TileDrag) {
    * before it scrolls, so it is only registered where tiles can be dragged.
    */
   function listeners(id: string) {
-    const pressed = { pointerdown: (event: PointerEvent) => press(event, id) }
-    if (!byTouch || !enabled()) return pressed
-    return { ...pressed, touchmove: preventWhileDragging, contextmenu: preventWhileDragging }
+    const pressListener = { pointerdown: (event: PointerEvent) => press(event, id) }
+    if (!byTouch || !enabled()) return pressListener
+    return { ...pressListener, touchmove: preventWhileDragging, contextmenu: preventWhileDragging }
   }
 
   /** Returns the style with which the dragged tile follows the pointer, above all others. */
   const styleOf = (id: string) =>
-    dragged.value === id
+    draggedId.value === id
       ? {
           transform: `translate(${offset.value.x}px, ${offset.value.y}px) scale(1.02)`,
           zIndex: 20,
@@ -116,5 +116,5 @@ export function useTileDrag(options: TileDrag) {
         }
       : undefined
 
-  return { dragged, listeners, styleOf }
+  return { draggedId, listeners, styleOf }
 }

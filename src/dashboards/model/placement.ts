@@ -18,21 +18,21 @@ export interface Point3d {
   z: number
 }
 
-type Placed = Pick<DashboardWidgetRecord, 'widgetConfig'>
+type PlacedWidget = Pick<DashboardWidgetRecord, 'widgetConfig'>
 
 const PIN_SIZE = 115
 const FULL_SIZE_DISTANCE = 5
 const MIN_SCALE = 0.15
 
 /** Returns a widget's point on the model, or null if it isn't placed yet. */
-export function pointOf({ widgetConfig }: Placed): Point3d | null {
+export function pointOf({ widgetConfig }: PlacedWidget): Point3d | null {
   const { x3d, y3d, z3d } = widgetConfig ?? {}
   if (!isNumber(x3d)) return null
   return { x: x3d, y: isNumber(y3d) ? y3d : 0, z: isNumber(z3d) ? z3d : 0 }
 }
 
 /** Returns the full size of a pin in pixels, as it is seen from nearby. */
-export function pinSizeOf({ widgetConfig }: Placed) {
+export function pinSizeOf({ widgetConfig }: PlacedWidget) {
   const size = (value: unknown) => (isNumber(value) && value > 0 ? value : PIN_SIZE)
   return { width: size(widgetConfig?.w), height: size(widgetConfig?.h) }
 }

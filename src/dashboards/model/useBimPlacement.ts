@@ -1,16 +1,16 @@
 import { Vector3 } from 'three'
 import { ref } from 'vue'
 import type { BimPlacement } from './placement'
-import { pick } from './scene/pick'
+import { pickSurface } from './scene/pick'
 import type { World } from './scene/world'
 
 /** Distance in metres between a pin and the surface on which it is placed. */
 const OFF_SURFACE = 0.02
 
-type Eye = Pick<World, 'scene' | 'camera' | 'raycaster'>
+type SceneWithCamera = Pick<World, 'scene' | 'camera' | 'raycaster'>
 
 /** Finds the point of the model under a click, and the place on the screen of such a point. */
-export function useBimPlacement(world: () => Eye | null) {
+export function useBimPlacement(world: () => SceneWithCamera | null) {
   const placingMode = ref(false)
 
   function resolveClick(
@@ -18,7 +18,7 @@ export function useBimPlacement(world: () => Eye | null) {
     container: HTMLElement,
   ): BimPlacement | null {
     const eye = world()
-    const hit = eye && pick(eye, event, container, [eye.scene])
+    const hit = eye && pickSurface(eye, event, container, [eye.scene])
     if (!hit) return null
     const { point, normal, elementId: ifcElementId } = hit
     const { x: x3d, y: y3d, z: z3d } = point.clone().addScaledVector(normal, OFF_SURFACE)

@@ -7,12 +7,12 @@ import type { BimScene } from './scene/useBimScene'
 /** Loads the dashboard's newest model from the hub into the scene, unless it is there already. */
 export function useDashboardModel(dashboardId: () => string, scene: BimScene) {
   const { modelLoaded, modelLoading, modelError, modelVersion } = scene
-  const asking = ref(false)
-  const asks = latestWins()
+  const isReadingModel = ref(false)
+  const latest = latestWins()
 
   async function load() {
-    const isLatest = asks()
-    asking.value = true
+    const isLatest = latest()
+    isReadingModel.value = true
     try {
       const newest = await readModel(dashboardId())
       if (!isLatest()) return
@@ -26,9 +26,12 @@ export function useDashboardModel(dashboardId: () => string, scene: BimScene) {
       console.error('[BimLayout] Failed to load BIM models:', error)
       if (isLatest() && !modelLoaded.value) modelError.value = (error as Error).message
     } finally {
-      if (isLatest()) asking.value = false
+      if (isLatest()) isReadingModel.value = false
     }
   }
 
-  return { busy: computed(() => modelLoading.value || (asking.value && !modelLoaded.value)), load }
+  return {
+    busy: computed(() => modelLoading.value || (isReadingModel.value && !modelLoaded.value)),
+    load,
+  }
 }

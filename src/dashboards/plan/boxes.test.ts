@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { boxOf, cornerAt, moved, resized } from './boxes'
+import { boxOf, cornerAt, moveBoxes, resizeBox } from './boxes'
 import { ratioOfPicture, resolveFloorPlanCanvas } from './canvas'
 import { freePlanPlace } from './freePlanPlace'
 
@@ -27,7 +27,7 @@ test('a group of widgets moves together on the raster, or not at all', () => {
     ['other', { x: 700, y: 300, w: 100, h: 100 }],
   ])
   const places = (dx: number, dy: number) =>
-    [...(moved(group, dx, dy, canvas)?.values() ?? [])].map(({ x, y }) => [x, y])
+    [...(moveBoxes(group, dx, dy, canvas)?.values() ?? [])].map(({ x, y }) => [x, y])
   expect(places(-3, 40)).toEqual([
     [460, 60],
     [700, 340],
@@ -46,7 +46,7 @@ test.each([
 ] as const)(
   'dragging the handle %s by %i, %i resizes a widget within its limits',
   (direction, dx, dy, size) => {
-    expect(resized({ w: 120, h: 90 }, direction, dx, dy, canvas)).toEqual(size)
+    expect(resizeBox({ w: 120, h: 90 }, direction, dx, dy, canvas)).toEqual(size)
   },
 )
 

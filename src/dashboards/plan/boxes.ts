@@ -12,13 +12,13 @@ export interface Box {
 /** Width and height of a widget that has no stored size. */
 export const DEFAULT_SIZE = 115
 const MIN_SIZE = 30
-const STEP = 10
+const RASTER = 10
 
-export const snap = (value: number) => Math.round(value / STEP) * STEP
+export const snap = (value: number) => Math.round(value / RASTER) * RASTER
 
-const numberOr = (value: unknown, missing: number) => {
-  const number = Number(value ?? missing)
-  return Number.isFinite(number) ? number : missing
+const numberOr = (value: unknown, fallback: number) => {
+  const number = Number(value ?? fallback)
+  return Number.isFinite(number) ? number : fallback
 }
 
 /** Returns a widget's position and size on the plan, in pixels of the canvas. */
@@ -36,19 +36,19 @@ export function boxOf(config: WidgetConfig | undefined, canvas: Canvas): Box {
  * Returns the boxes moved by `dx` and `dy`, rounded to the plan's raster. If one of them would
  * leave the canvas it returns null, because a group moves together or not at all.
  */
-export function moved(
+export function moveBoxes(
   boxes: ReadonlyMap<string, Box>,
   dx: number,
   dy: number,
   canvas: Canvas,
 ): Map<string, Box> | null {
-  const next = new Map<string, Box>()
+  const movedBoxes = new Map<string, Box>()
   for (const [id, { x, y, w, h }] of boxes) {
     const [left, top] = [x + dx, y + dy]
     if (left < 0 || top < 0 || left + w > canvas.width || top + h > canvas.height) return null
-    next.set(id, { x: snap(left), y: snap(top), w, h })
+    movedBoxes.set(id, { x: snap(left), y: snap(top), w, h })
   }
-  return next
+  return movedBoxes
 }
 
 /** Returns where the top left corner of a box is placed when it is dragged to this point. */
@@ -64,7 +64,7 @@ export type Direction = (typeof directions)[number]
  * Returns the size of a box after one of its handles was dragged. The top left corner stays where
  * it is, whichever handle that was.
  */
-export function resized(
+export function resizeBox(
   { w, h }: Pick<Box, 'w' | 'h'>,
   direction: Direction,
   dx: number,
@@ -73,7 +73,7 @@ export function resized(
 ): Pick<Box, 'w' | 'h'> {
   const right = direction.includes('e') ? dx : direction.includes('w') ? -dx : 0
   const down = direction.includes('s') ? dy : direction.includes('n') ? -dy : 0
-  const side = (size: number, growth: number, most: number) =>
+  const clampSize = (size: number, growth: number, most: number) =>
     snap(Math.min(most, Math.max(MIN_SIZE, size + growth)))
-  return { w: side(w, right, canvas.width), h: side(h, down, canvas.height) }
+  return { w: clampSize(w, right, canvas.width), h: clampSize(h, down, canvas.height) }
 }

@@ -49,13 +49,14 @@ const MAX_RATIO = 32
 /** Returns a picture's aspect ratio in small whole numbers, such as 16 and 9. */
 export function ratioOfPicture({ width, height }: Canvas) {
   let best = { customRatioX: 1, customRatioY: 1 }
-  let least = Infinity
+  let smallestError = Infinity
   for (let customRatioY = 1; customRatioY <= MAX_RATIO; customRatioY++) {
     const exact = (customRatioY * width) / height
     const customRatioX = Math.min(Math.max(1, Math.round(exact)), MAX_RATIO)
     const error = Math.abs(Math.log(customRatioX / exact))
     // If two ratios are equally close, keep the first one: it has the smaller numbers.
-    if (error < least - 1e-9) [best, least] = [{ customRatioX, customRatioY }, error]
+    if (error < smallestError - 1e-9)
+      [best, smallestError] = [{ customRatioX, customRatioY }, error]
   }
   return best
 }

@@ -5,7 +5,7 @@ import { resolveFloorPlanCanvas, type LayoutConfig } from './canvas'
 
 const GAP = 10
 
-const touch = (one: Box, other: Box) =>
+const areTooClose = (one: Box, other: Box) =>
   one.x < other.x + other.w + GAP &&
   other.x < one.x + one.w + GAP &&
   one.y < other.y + other.h + GAP &&
@@ -26,14 +26,14 @@ export function freePlanPlace(
     DEFAULT_SIZE,
     DEFAULT_SIZE,
   ]
-  const taken = widgets.map(({ widgetConfig }) => boxOf(widgetConfig, canvas))
+  const takenBoxes = widgets.map(({ widgetConfig }) => boxOf(widgetConfig, canvas))
   const isPin = type.startsWith('device-') && type !== 'device-list'
   const start = isPin
     ? { x: Math.round(canvas.width / 2), y: Math.round(canvas.height / 2) }
     : { x: 100, y: 100 }
   for (let { y } = start; y + h <= canvas.height; y += h + GAP) {
     for (let { x } = start; x + w <= canvas.width; x += w + GAP) {
-      if (!taken.some((box) => touch(box, { x, y, w, h }))) return { x, y }
+      if (!takenBoxes.some((box) => areTooClose(box, { x, y, w, h }))) return { x, y }
     }
   }
   const offset = (widgets.length % 20) * GAP

@@ -11,10 +11,10 @@ import type { Canvas, LayoutConfig } from './canvas'
  *   (`canvas.ts`).
  */
 
-type Stored = Pick<DashboardWidgetRecord, 'id' | 'widgetConfig'>
+type StoredWidget = Pick<DashboardWidgetRecord, 'id' | 'widgetConfig'>
 export type WidgetPatch = { widgetConfig: WidgetConfig }
 
-const isThere = (value: unknown) => value !== undefined && value !== null
+const isSet = (value: unknown) => value !== undefined && value !== null
 
 const legacyLayoutSizePresets: Record<string, Canvas & { successor: string }> = {
   'desktop-1080p': { width: 1920, height: 1080, successor: 'widescreen-16-9' },
@@ -72,18 +72,18 @@ export function getLegacyLayoutDimensions(config: LayoutConfig): Canvas {
 }
 
 export const isPixelPlacement = (config: WidgetConfig | undefined) =>
-  isThere(config?.x) && !isThere(config?.xPct)
+  isSet(config?.x) && !isSet(config?.xPct)
 
 export const isPercentPlacement = (config: WidgetConfig | undefined) =>
-  isThere(config?.xPct) && !isThere(config?.x)
+  isSet(config?.xPct) && !isSet(config?.x)
 
 /**
  * Adds a widget's place in percent. Its place in pixels stays in its settings, and takes
  * precedence.
  */
-export function migrateWidgetToPercent({ widgetConfig }: Stored, size: Canvas): WidgetPatch {
-  const percent = (value: unknown, of: number, missing: number) =>
-    isThere(value) ? (Number(value) / of) * 100 : missing
+export function migrateWidgetToPercent({ widgetConfig }: StoredWidget, size: Canvas): WidgetPatch {
+  const percent = (value: unknown, of: number, fallback: number) =>
+    isSet(value) ? (Number(value) / of) * 100 : fallback
   return {
     widgetConfig: {
       ...widgetConfig,
@@ -105,7 +105,10 @@ export function toPixels(config: WidgetConfig, { width, height }: Canvas) {
   }
 }
 
-export function migrateWidgetToPixels({ widgetConfig = {} }: Stored, canvas: Canvas): WidgetPatch {
-  const { xPct: _, yPct: __, widthPct: ___, heightPct: ____, ...others } = widgetConfig
-  return { widgetConfig: { ...others, ...toPixels(widgetConfig, canvas) } }
+export function migrateWidgetToPixels(
+  { widgetConfig = {} }: StoredWidget,
+  canvas: Canvas,
+): WidgetPatch {
+  const { xPct: _, yPct: __, widthPct: ___, heightPct: ____, ...otherSettings } = widgetConfig
+  return { widgetConfig: { ...otherSettings, ...toPixels(widgetConfig, canvas) } }
 }

@@ -30,14 +30,14 @@ export async function runFloorPlanMigrations(
 ): Promise<void> {
   const store = useDashboardStore()
 
-  async function step(failure: string, run: () => Promise<unknown>) {
+  async function tryStep(failure: string, run: () => Promise<unknown>) {
     try {
       await run()
     } catch (error) {
       console.error(failure, error)
     }
   }
-  const change = (
+  const migrateWidgets = (
     isOld: (config: DashboardWidgetRecord['widgetConfig']) => boolean,
     patch: (widget: DashboardWidgetRecord) => WidgetPatch,
   ) =>
@@ -50,17 +50,17 @@ export async function runFloorPlanMigrations(
   let config = layoutConfig
   if (config && isLegacyLayoutConfig(config)) {
     const migrated = migrateLayoutConfig(config)
-    await step('Failed to migrate layout config:', async () => {
+    await tryStep('Failed to migrate layout config:', async () => {
       await store.updateDashboard(id, { layoutConfig: migrated })
       config = migrated
     })
   }
   const oldSize = getLegacyLayoutDimensions(layoutConfig)
-  await step('Failed to migrate widgets:', () =>
-    change(isPixelPlacement, (widget) => migrateWidgetToPercent(widget, oldSize)),
+  await tryStep('Failed to migrate widgets:', () =>
+    migrateWidgets(isPixelPlacement, (widget) => migrateWidgetToPercent(widget, oldSize)),
   )
   const canvas = resolveFloorPlanCanvas(config)
-  await step('Failed to migrate widgets pct→px:', () =>
-    change(isPercentPlacement, (widget) => migrateWidgetToPixels(widget, canvas)),
+  await tryStep('Failed to migrate widgets pct→px:', () =>
+    migrateWidgets(isPercentPlacement, (widget) => migrateWidgetToPixels(widget, canvas)),
   )
 }

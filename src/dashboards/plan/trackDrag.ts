@@ -6,7 +6,7 @@ interface DragHandlers {
   end: (isKept: boolean) => void
 }
 
-const SLOP = 4
+const MIN_DRAG_DISTANCE = 4
 
 /** Follows a pressed pointer over the whole page. Returns a function that cancels the drag. */
 export function trackDrag(press: PointerEvent, { begin, move, end }: DragHandlers): () => void {
@@ -20,15 +20,15 @@ export function trackDrag(press: PointerEvent, { begin, move, end }: DragHandler
     if (hasBegun) end(isKept)
   }
 
-  const ofPress = (run: (event: PointerEvent) => void) => (event: PointerEvent) => {
+  const forPointer = (run: (event: PointerEvent) => void) => (event: PointerEvent) => {
     if (event.pointerId === press.pointerId) run(event)
   }
   window.addEventListener(
     'pointermove',
-    ofPress((event) => {
+    forPointer((event) => {
       if (!hasBegun) {
-        const way = Math.hypot(event.clientX - press.clientX, event.clientY - press.clientY)
-        if (way < SLOP) return
+        const distance = Math.hypot(event.clientX - press.clientX, event.clientY - press.clientY)
+        if (distance < MIN_DRAG_DISTANCE) return
         hasBegun = true
         begin()
       }
@@ -36,9 +36,9 @@ export function trackDrag(press: PointerEvent, { begin, move, end }: DragHandler
     }),
     { signal },
   )
-  const lifted = ofPress(({ type }) => finish(type === 'pointerup'))
-  window.addEventListener('pointerup', lifted, { signal })
-  window.addEventListener('pointercancel', lifted, { signal })
+  const finishDrag = forPointer(({ type }) => finish(type === 'pointerup'))
+  window.addEventListener('pointerup', finishDrag, { signal })
+  window.addEventListener('pointercancel', finishDrag, { signal })
   window.addEventListener('keydown', ({ key }) => key === 'Escape' && finish(false), { signal })
   return () => finish(false)
 }

@@ -4,12 +4,12 @@ import { useToastOnError } from '@/shell/useToastOnError'
 import type { PanZoom } from '@/ui/usePanZoom'
 import type { WidgetConfig } from '../types'
 import { useDashboardStore } from '../useDashboardStore'
-import { boxOf, cornerAt, moved, resized, type Box, type Direction } from './boxes'
+import { boxOf, cornerAt, moveBoxes, resizeBox, type Box, type Direction } from './boxes'
 import type { Canvas } from './canvas'
 import { trackDrag } from './trackDrag'
 import type { Selection } from './useSelection'
 
-type Change = Partial<Box>
+type BoxChange = Partial<Box>
 
 /**
  * Moves and resizes the selected widgets of a plan. During a drag only these widgets are rendered
@@ -23,95 +23,103 @@ export function usePlanEditor(
   const store = useDashboardStore()
   const { toastOnError } = useToastOnError()
   /** What the current drag has changed so far, by widget id. */
-  const changes = shallowReactive(new Map<string, Change>())
-  const dragged = shallowReactive(new Set<string>())
-  let release: (() => void) | undefined
+  const changes = shallowReactive(new Map<string, BoxChange>())
+  const draggedIds = shallowReactive(new Set<string>())
+  let cancelDrag: (() => void) | undefined
 
-  const placeOf = (widget: DashboardWidgetRecord): Box => ({
+  const currentBoxOf = (widget: DashboardWidgetRecord): Box => ({
     ...boxOf(widget.widgetConfig, canvas()),
     ...changes.get(widget.id),
   })
   const selectedPlaces = () =>
-    new Map(selection.widgets.value.map((widget) => [widget.id, placeOf(widget)]))
+    new Map(selection.widgets.value.map((widget) => [widget.id, currentBoxOf(widget)]))
 
-  const change = (id: string, next: Change) => changes.set(id, { ...changes.get(id), ...next })
+  const addChange = (id: string, next: BoxChange) =>
+    changes.set(id, { ...changes.get(id), ...next })
 
   /** Saves new places. The store shows them at once. */
-  function save(places: ReadonlyMap<string, Change>) {
-    const asked = [...places].map(
+  function save(places: ReadonlyMap<string, BoxChange>) {
+    const widgetChanges = [...places].map(
       ([id, place]) => [id, (settings: WidgetConfig) => ({ ...settings, ...place })] as const,
     )
-    void toastOnError(store.changeWidgets(asked))
+    void toastOnError(store.changeWidgets(widgetChanges))
   }
 
   /**
-   * Follows a drag. `before` has the places of the widgets when it began, and `move` updates
+   * Follows a drag. `startPlaces` has the places of the widgets when it began, and `move` updates
    * `changes`.
    */
   function trackChanges(
     event: PointerEvent,
-    before: ReadonlyMap<string, Box>,
+    startPlaces: ReadonlyMap<string, Box>,
     move: (event: PointerEvent) => void,
     begin = () => {},
   ) {
-    release?.()
-    release = trackDrag(event, {
+    cancelDrag?.()
+    cancelDrag = trackDrag(event, {
       begin,
       move,
       end(isKept) {
-        dragged.clear()
-        const isOther = ([id, place]: [string, Change]) =>
-          Object.entries(place).some(([key, value]) => before.get(id)![key as keyof Box] !== value)
-        const changed = new Map([...changes].filter(isOther))
+        draggedIds.clear()
+        const hasChanged = ([id, place]: [string, BoxChange]) =>
+          Object.entries(place).some(
+            ([key, value]) => startPlaces.get(id)![key as keyof Box] !== value,
+          )
+        const changedBoxes = new Map([...changes].filter(hasChanged))
         changes.clear()
-        if (isKept && changed.size > 0) save(changed)
+        if (isKept && changedBoxes.size > 0) save(changedBoxes)
       },
     })
   }
-  onScopeDispose(() => release?.())
+  onScopeDispose(() => cancelDrag?.())
 
   function drag(event: PointerEvent, id: string) {
-    if (!selection.has(id)) selection.only(id)
-    const before = selectedPlaces()
-    const from = view.clientToLayout(event.clientX, event.clientY)
-    if (!from) return
-    const { x, y } = before.get(id)!
-    const grip = { x: from.x - x, y: from.y - y }
-    let places = before
+    if (!selection.has(id)) selection.selectOnly(id)
+    const startPlaces = selectedPlaces()
+    const start = view.clientToLayout(event.clientX, event.clientY)
+    if (!start) return
+    const { x, y } = startPlaces.get(id)!
+    const grabOffset = { x: start.x - x, y: start.y - y }
+    let places = startPlaces
     trackChanges(
       event,
-      before,
+      startPlaces,
       ({ clientX, clientY }) => {
         const to = view.clientToLayout(clientX, clientY)
         if (!to) return
-        const corner = cornerAt(to.x - grip.x, to.y - grip.y, canvas())
-        const now = places.get(id)!
-        const next = moved(places, corner.x - now.x, corner.y - now.y, canvas())
-        if (next) place((places = next))
+        const corner = cornerAt(to.x - grabOffset.x, to.y - grabOffset.y, canvas())
+        const currentBox = places.get(id)!
+        const movedPlaces = moveBoxes(
+          places,
+          corner.x - currentBox.x,
+          corner.y - currentBox.y,
+          canvas(),
+        )
+        if (movedPlaces) showPlaces((places = movedPlaces))
       },
-      () => before.forEach((_, one) => dragged.add(one)),
+      () => startPlaces.forEach((_, one) => draggedIds.add(one)),
     )
   }
 
-  function place(places: Map<string, Box>) {
-    for (const [id, { x, y }] of places) change(id, { x, y })
+  function showPlaces(places: Map<string, Box>) {
+    for (const [id, { x, y }] of places) addChange(id, { x, y })
   }
 
   function resize(event: PointerEvent, id: string, direction: Direction) {
-    if (!selection.has(id)) selection.only(id)
-    const before = selectedPlaces()
-    trackChanges(event, before, ({ clientX, clientY }) => {
+    if (!selection.has(id)) selection.selectOnly(id)
+    const startPlaces = selectedPlaces()
+    trackChanges(event, startPlaces, ({ clientX, clientY }) => {
       const right = (clientX - event.clientX) / view.scale.value
       const down = (clientY - event.clientY) / view.scale.value
-      for (const [one, box] of before) {
-        change(one, resized(box, direction, right, down, canvas()))
+      for (const [one, box] of startPlaces) {
+        addChange(one, resizeBox(box, direction, right, down, canvas()))
       }
     })
   }
 
   /** Moves the selected widgets by one step of the arrow keys. */
   function nudge(dx: number, dy: number) {
-    const next = moved(selectedPlaces(), dx, dy, canvas())
+    const next = moveBoxes(selectedPlaces(), dx, dy, canvas())
     if (next) save(new Map([...next].map(([id, { x, y }]) => [id, { x, y }])))
   }
 
@@ -119,7 +127,7 @@ export function usePlanEditor(
     save(new Map(selection.widgets.value.map(({ id }) => [id, size])))
   }
 
-  return { placeOf, dragged, drag, resize, nudge, setSize }
+  return { currentBoxOf, draggedIds, drag, resize, nudge, setSize }
 }
 
 export type PlanEditor = ReturnType<typeof usePlanEditor>

@@ -9,7 +9,7 @@ const steps: Record<string, [right: number, down: number]> = {
 }
 
 /** Elements that need the keys themselves, to type or to choose something. */
-const USES_KEYS =
+const KEYBOARD_ELEMENTS =
   'input, textarea, select, [contenteditable], [role=dialog], [role=alertdialog], [role=menu]'
 
 export function usePlanShortcuts(
@@ -19,29 +19,29 @@ export function usePlanShortcuts(
 ) {
   useEventListener(document, 'keydown', (event) => {
     const target = event.target instanceof Element ? event.target : document.body
-    if (!isEditing() || target.closest(USES_KEYS)) return
-    if (press(event, target)) event.preventDefault()
+    if (!isEditing() || target.closest(KEYBOARD_ELEMENTS)) return
+    if (handleKey(event, target)) event.preventDefault()
   })
 
   /** Returns true if the key has a function here. */
-  function press({ key, ctrlKey, metaKey }: KeyboardEvent, target: Element): boolean {
+  function handleKey({ key, ctrlKey, metaKey }: KeyboardEvent, target: Element): boolean {
     if ((ctrlKey || metaKey) && key === 'a') {
-      selection.all()
+      selection.selectAll()
       return true
     }
     if (['Delete', 'Backspace'].includes(key) && selection.widgets.value.length > 0) {
       actions.remove()
       return true
     }
-    const focused = target.matches('[data-widget]') && (target as HTMLElement).dataset.widget
-    if (!focused) return false
+    const focusedId = target.matches('[data-widget]') && (target as HTMLElement).dataset.widget
+    if (!focusedId) return false
     if (key === 'Enter' || key === ' ') {
-      selection.toggle(focused)
+      selection.toggle(focusedId)
       return true
     }
     const step = steps[key]
     if (!step) return false
-    if (!selection.has(focused)) selection.only(focused)
+    if (!selection.has(focusedId)) selection.selectOnly(focusedId)
     actions.nudge(...step)
     return true
   }

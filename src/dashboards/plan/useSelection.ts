@@ -9,7 +9,7 @@ export function useSelection(widgets: () => readonly DashboardWidgetRecord[]) {
 
   const order = () => widgets().map(({ id }) => id)
 
-  function only(id: string) {
+  function selectOnly(id: string) {
     ids.value = new Set([id])
     anchor = id
   }
@@ -21,14 +21,14 @@ export function useSelection(widgets: () => readonly DashboardWidgetRecord[]) {
   }
 
   function extendTo(id: string) {
-    const all = order()
-    const from = anchor === undefined ? -1 : all.indexOf(anchor)
-    if (from < 0) return only(id)
-    const to = all.indexOf(id)
-    ids.value = new Set(all.slice(Math.min(from, to), Math.max(from, to) + 1))
+    const allIds = order()
+    const from = anchor === undefined ? -1 : allIds.indexOf(anchor)
+    if (from < 0) return selectOnly(id)
+    const to = allIds.indexOf(id)
+    ids.value = new Set(allIds.slice(Math.min(from, to), Math.max(from, to) + 1))
   }
 
-  function all() {
+  function selectAll() {
     ids.value = new Set(order())
     anchor = order().at(-1)
   }
@@ -43,10 +43,10 @@ export function useSelection(widgets: () => readonly DashboardWidgetRecord[]) {
     /** Selected widgets that are still there, in the order of the plan. */
     widgets: computed(() => widgets().filter(({ id }) => ids.value.has(id))),
     has: (id: string) => ids.value.has(id),
-    only,
+    selectOnly,
     toggle,
     extendTo,
-    all,
+    selectAll,
     clear,
     replace: (next: Iterable<string>) => void (ids.value = new Set(next)),
   }

@@ -13,7 +13,7 @@ const REST_MS = 200
  */
 export function useViewTransform(layer: Readonly<Ref<HTMLElement | null>>, view: PanZoom) {
   let frame = 0
-  let resting: ReturnType<typeof setTimeout> | undefined
+  let restTimer: ReturnType<typeof setTimeout> | undefined
 
   function draw(isStep: boolean) {
     frame = 0
@@ -30,11 +30,11 @@ export function useViewTransform(layer: Readonly<Ref<HTMLElement | null>>, view:
     if (!layer.value) return
     layer.value.style.willChange = 'transform'
     frame ||= requestAnimationFrame(() => draw(!view.isPanning.value))
-    clearTimeout(resting)
-    resting = setTimeout(rest, REST_MS)
+    clearTimeout(restTimer)
+    restTimer = setTimeout(removeWillChange, REST_MS)
   }
 
-  function rest() {
+  function removeWillChange() {
     if (layer.value) layer.value.style.willChange = ''
   }
 
@@ -42,6 +42,6 @@ export function useViewTransform(layer: Readonly<Ref<HTMLElement | null>>, view:
   watch(view.transformStyle, move)
   onScopeDispose(() => {
     cancelAnimationFrame(frame)
-    clearTimeout(resting)
+    clearTimeout(restTimer)
   })
 }

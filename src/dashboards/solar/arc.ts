@@ -35,13 +35,13 @@ export function moonProgress({ calculatedAt, moon }: SolarSnapshot): number | nu
   const { rise, set, alwaysDown } = moon.times
   if (alwaysDown) return null
   const now = momentOf(calculatedAt)
-  const endOf = (days: number, hours: number) =>
+  const utcTimeOf = (days: number, hours: number) =>
     new Date(now).setUTCHours(24 * days + hours, 0, 0, 0)
-  const start = rise ? momentOf(rise) : endOf(0, 0)
-  let end = set ? momentOf(set) : endOf(1, 0) - 1
+  const start = rise ? momentOf(rise) : utcTimeOf(0, 0)
+  let end = set ? momentOf(set) : utcTimeOf(1, 0) - 1
   // If today's moonset is before moonrise, it belongs to the previous night. Assume that the moon
   // sets tomorrow at 6:00 UTC.
-  if (end < start) end = endOf(1, 6)
+  if (end < start) end = utcTimeOf(1, 6)
   if (!(now >= start && now <= end)) return null
   // Keep away from the ends of the arc, where half of the moon would be below the horizon.
   return Math.min(0.98, Math.max(0.02, (now - start) / (end - start)))

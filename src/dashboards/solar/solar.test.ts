@@ -38,9 +38,9 @@ test.each([
   ['18:00', 1, [380, 200]],
   ['23:00', 1, [380, 200]],
 ])('at %s the progress of the sun is %f', (time, progress, place) => {
-  const gone = sunProgress(sky(), Date.parse(`2026-03-20T${time}:00Z`))
-  expect(gone).toBe(progress)
-  const { x, y } = pointAt(gone)
+  const result = sunProgress(sky(), Date.parse(`2026-03-20T${time}:00Z`))
+  expect(result).toBe(progress)
+  const { x, y } = pointAt(result)
   expect([x, y].map(Math.round)).toEqual(place)
 })
 
@@ -55,9 +55,9 @@ test.each([
   ['up until tomorrow', { rise: at('18:00'), set: at('05:00') }, '21:00', 0.25],
   ['between two passes', { rise: at('18:00'), set: at('05:00') }, '12:00', null],
 ])('the moon has the right place on its arc when it is %s', (_, times, now, progress) => {
-  const gone = moonProgress(sky(times, at(now)))
-  if (progress === null) expect(gone).toBeNull()
-  else expect(gone).toBeCloseTo(progress, 3)
+  const result = moonProgress(sky(times, at(now)))
+  if (progress === null) expect(result).toBeNull()
+  else expect(result).toBeCloseTo(progress, 3)
 })
 
 test.each([

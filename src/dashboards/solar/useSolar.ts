@@ -6,7 +6,7 @@ import { sunProgress } from './arc'
 import type { SolarSnapshot } from './types'
 
 /** Cards that load at the same time share one request. */
-const read = singleFlight(() => apiJson<SolarSnapshot | null>('/solar/current'))
+const readSnapshot = singleFlight(() => apiJson<SolarSnapshot | null>('/solar/current'))
 
 /** Returns where sun and moon are over the home. The hub sends an event when that has changed. */
 export function useSolar() {
@@ -14,7 +14,7 @@ export function useSolar() {
   const loading = ref(true)
   const error = ref<string | null>(null)
 
-  function take(next: SolarSnapshot | null) {
+  function showSnapshot(next: SolarSnapshot | null) {
     snapshot.value = next?.sun && next.moon ? next : null
     error.value = null
   }
@@ -23,7 +23,7 @@ export function useSolar() {
     loading.value = true
     error.value = null
     try {
-      take(await read())
+      showSnapshot(await readSnapshot())
     } catch (reason) {
       console.error('[useSolar] Failed to fetch snapshot:', reason)
       error.value = (reason as Error).message || 'Failed to load solar data'
@@ -33,7 +33,7 @@ export function useSolar() {
   }
 
   void fetchSnapshot()
-  onHubEvent<SolarSnapshot>('solar:update', take)
+  onHubEvent<SolarSnapshot>('solar:update', showSnapshot)
   onHubConnect(() => {
     if (error.value) void fetchSnapshot()
   })

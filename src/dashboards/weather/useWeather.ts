@@ -8,7 +8,7 @@ import { weatherReport, type WeatherReport } from './weather'
 const QUARTER_HOUR = 15 * 60_000
 
 /** Components that load at the same time share one request. */
-const read = singleFlight(async () => weatherReport(await apiJson('/weather')))
+const readReport = singleFlight(async () => weatherReport(await apiJson('/weather')))
 
 /** Loads the hub's weather report. `what` names it in error messages. */
 export function useWeather(what = 'weather') {
@@ -20,7 +20,7 @@ export function useWeather(what = 'weather') {
     loading.value = true
     error.value = null
     try {
-      report.value = await read()
+      report.value = await readReport()
     } catch (reason) {
       console.error(`Error ${task}ing ${what}:`, reason)
       error.value = (reason as Error).message || `Failed to ${task} ${what}`

@@ -2,7 +2,7 @@ import { flushPromises, mount } from '@vue/test-utils'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { setHubLink } from '@/core/hubEvents'
 import { apiJson } from '@/core/transport'
-import { dayLabel, hourLabel, percent, shortened, formatWhole } from './weather'
+import { dayLabel, hourLabel, formatPercent, shortenText, formatWhole } from './weather'
 import WeatherCard from './WeatherCard.vue'
 
 vi.mock('@/core/transport', () => ({ apiJson: vi.fn() }))
@@ -17,7 +17,7 @@ afterEach(() => vi.useRealTimers())
 
 test('numbers are rounded, and there is no minus zero', () => {
   expect([-0.4, -2.5, 2.5, 21.5, undefined].map(formatWhole)).toEqual(['0', '-2', '3', '22', '–'])
-  expect([0.004, 0.125].map(percent)).toEqual(['0', '13'])
+  expect([0.004, 0.125].map(formatPercent)).toEqual(['0', '13'])
 })
 
 test('hours and days have short names, such as "Tomorrow"', () => {
@@ -28,8 +28,8 @@ test('hours and days have short names, such as "Tomorrow"', () => {
 })
 
 test('a long alert text is shortened', () => {
-  expect(shortened('x'.repeat(150))).toHaveLength(150)
-  expect(shortened('x'.repeat(151))).toBe(`${'x'.repeat(150)}...`)
+  expect(shortenText('x'.repeat(150))).toHaveLength(150)
+  expect(shortenText('x'.repeat(151))).toBe(`${'x'.repeat(150)}...`)
 })
 
 const report = (temperature: number) => ({

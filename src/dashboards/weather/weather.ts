@@ -10,7 +10,7 @@ export interface CurrentConditions {
   icon: string
 }
 
-interface Entry {
+interface ForecastEntry {
   /** Unix time in seconds. */
   dt: number
   icon: string
@@ -20,11 +20,11 @@ interface Entry {
   windSpeed: number
 }
 
-export interface HourEntry extends Entry {
+export interface HourEntry extends ForecastEntry {
   temp: number
 }
 
-export interface DayEntry extends Entry {
+export interface DayEntry extends ForecastEntry {
   humidity: number
   tempMax: number
   tempMin: number
@@ -44,8 +44,8 @@ export interface WeatherReport {
   alerts: WeatherAlert[]
 }
 
-const words = { icon: '', description: '' }
-const times = { ...words, dt: 0, pop: 0 }
+const textDefaults = { icon: '', description: '' }
+const entryDefaults = { ...textDefaults, dt: 0, pop: 0 }
 
 /**
  * Reads the hub's response. Returns null if the hub has no report. Missing numbers are shown as a
@@ -55,9 +55,9 @@ export function weatherReport(answer: unknown): WeatherReport | null {
   if (!isRecord(answer)) return null
   const { current, hourly, daily, alerts } = answer
   return {
-    current: isRecord(current) ? (fillDefaults(current, words) as never) : undefined,
-    hourly: parseRecords<HourEntry>(hourly ?? [], 'dt', times),
-    daily: parseRecords<DayEntry>(daily ?? [], 'dt', times),
+    current: isRecord(current) ? (fillDefaults(current, textDefaults) as never) : undefined,
+    hourly: parseRecords<HourEntry>(hourly ?? [], 'dt', entryDefaults),
+    daily: parseRecords<DayEntry>(daily ?? [], 'dt', entryDefaults),
     alerts: parseRecords<WeatherAlert>(alerts ?? [], null, {
       event: '',
       description: '',
@@ -72,7 +72,7 @@ const timeOf = (seconds: number) => new Date(seconds * 1000)
 /** Rounds to a whole number; a missing one becomes a dash. `+ 0` turns -0 into 0. */
 export const formatWhole = (value: number | undefined) =>
   Number.isFinite(value) ? String(Math.round(value!) + 0) : '–'
-export const percent = (share: number) => formatWhole(share * 100)
+export const formatPercent = (share: number) => formatWhole(share * 100)
 
 /** Returns the class that tints a card's background like the sky. */
 export function skyTint(icon = ''): string {
@@ -100,5 +100,5 @@ export const alertTimes = ({ start, end }: WeatherAlert) =>
 
 const ALERT_LENGTH = 150
 
-export const shortened = (text: string) =>
+export const shortenText = (text: string) =>
   text.length > ALERT_LENGTH ? `${text.slice(0, ALERT_LENGTH)}...` : text

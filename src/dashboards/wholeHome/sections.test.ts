@@ -16,11 +16,11 @@ const rooms = [
 ] as Room[]
 
 test('rooms are grouped by area, and those without a known area come last', () => {
-  const told = areaSections(areas, rooms).map(({ area, rooms: list }) => [
+  const groupedRooms = areaSections(areas, rooms).map(({ area, rooms: list }) => [
     area?.areaName,
     ...list.map(({ id }) => id),
   ])
-  expect(told).toEqual([
+  expect(groupedRooms).toEqual([
     ['Ground', 'hall'],
     ['Top', 'loft'],
     [undefined, 'shed'],
@@ -41,11 +41,10 @@ test('devices are grouped by type, and sorted by area within each type', () => {
     device('thing'),
     device('outlet', 'outlet'),
   ]
-  const told = typeSections(devices, areaFinder(areas, rooms)).map(({ label, devices: list }) => [
-    label,
-    ...list.map(({ id }) => id),
-  ])
-  expect(told).toEqual([
+  const groupedDevices = typeSections(devices, areaFinder(areas, rooms)).map(
+    ({ label, devices: list }) => [label, ...list.map(({ id }) => id)],
+  )
+  expect(groupedDevices).toEqual([
     ['deviceTypeLights', 'hall lamp', 'loft lamp', 'somewhere'],
     ['deviceTypeSensors', 'old camera'],
     ['deviceTypeOther', 'fan'],

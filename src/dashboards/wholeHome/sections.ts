@@ -8,7 +8,7 @@ export interface AreaSection {
   rooms: Room[]
 }
 
-const ascending = (one?: Area, other?: Area) =>
+const compareAreas = (one?: Area, other?: Area) =>
   Number(!one) - Number(!other) || (one?.sortOrder ?? 0) - (other?.sortOrder ?? 0)
 
 /** Groups rooms by area, in the order of the areas. Rooms without an area come last. */
@@ -24,10 +24,10 @@ export function areaSections(areas: readonly Area[], rooms: readonly Room[]): Ar
   }
   return [...groups.values()]
     .filter((group) => group.rooms.length > 0)
-    .toSorted((one, other) => ascending(one.area, other.area))
+    .toSorted((one, other) => compareAreas(one.area, other.area))
 }
 
-const kinds = {
+const sectionTypes = {
   light: { label: 'deviceTypeLights', icon: 'lightbulb' },
   switch: { label: 'deviceTypeSwitches', icon: 'power_settings_new' },
   thermostat: { label: 'deviceTypeThermostats', icon: 'thermostat' },
@@ -37,15 +37,16 @@ const kinds = {
   sensor: { label: 'deviceTypeSensors', icon: 'sensors' },
   other: { label: 'deviceTypeOther', icon: 'device_hub' },
 } as const
-type Kind = keyof typeof kinds
+type SectionType = keyof typeof sectionTypes
 
-const order = Object.keys(kinds)
-const kindOf = (type: string): Kind => (Object.hasOwn(kinds, type) ? (type as Kind) : 'other')
+const order = Object.keys(sectionTypes)
+const sectionTypeOf = (type: string): SectionType =>
+  Object.hasOwn(sectionTypes, type) ? (type as SectionType) : 'other'
 
 export function areaFinder(areas: readonly Area[], rooms: readonly Room[]) {
-  const roomOf = indexById(rooms)
-  const areaOf = indexById(areas)
-  return (device: Device) => areaOf.get(roomOf.get(device.roomId ?? '')?.areaId ?? '')
+  const roomsById = indexById(rooms)
+  const areasById = indexById(areas)
+  return (device: Device) => areasById.get(roomsById.get(device.roomId ?? '')?.areaId ?? '')
 }
 
 /**
@@ -65,9 +66,9 @@ export function typeSections(
   return [...groups]
     .map(([type, list]) => ({
       key: type,
-      ...kinds[kindOf(type)],
-      place: order.indexOf(kindOf(type)),
-      devices: list.toSorted((one, other) => ascending(areaOf(one), areaOf(other))),
+      ...sectionTypes[sectionTypeOf(type)],
+      place: order.indexOf(sectionTypeOf(type)),
+      devices: list.toSorted((one, other) => compareAreas(areaOf(one), areaOf(other))),
     }))
     .toSorted((one, other) => one.place - other.place)
 }

@@ -8,95 +8,102 @@ import WeatherCard from '../weather/WeatherCard.vue'
 import { isKnownType, type WidgetType } from '../widgetTypes'
 import CardLoading from './CardLoading.vue'
 
-interface Entry {
+interface RegistryEntry {
   card: Component
   /** Its settings form, if it has one. The code is loaded when the form is first opened. */
   form?: Component
   /** True if the "Add Widget" dialog lists it. */
-  offered: boolean
+  isListed: boolean
 }
 
-const later = (loader: () => Promise<{ default: Component }>) =>
+const lazyComponent = (loader: () => Promise<{ default: Component }>) =>
   defineAsyncComponent({ loader, loadingComponent: CardLoading, delay: 150 })
 
 /**
  * The card and the settings form of each type of widget, in the order in which "Add Widget" lists
  * them. For a type that is `null`, stored widgets show a placeholder.
  */
-const registry: Record<WidgetType, Entry | null> = {
-  time: { card: TimeCard, form: later(() => import('../cards/TimeConfig.vue')), offered: true },
+const registry: Record<WidgetType, RegistryEntry | null> = {
+  time: {
+    card: TimeCard,
+    form: lazyComponent(() => import('../cards/TimeConfig.vue')),
+    isListed: true,
+  },
   weather: {
     card: WeatherCard,
-    form: later(() => import('../weather/WeatherConfig.vue')),
-    offered: true,
+    form: lazyComponent(() => import('../weather/WeatherConfig.vue')),
+    isListed: true,
   },
-  solar: { card: later(() => import('../solar/SolarWidget.vue')), offered: true },
+  solar: { card: lazyComponent(() => import('../solar/SolarWidget.vue')), isListed: true },
   'device-list': {
-    card: later(() => import('../cards/DeviceListCard.vue')),
-    form: later(() => import('../cards/DeviceListConfig.vue')),
-    offered: true,
+    card: lazyComponent(() => import('../cards/DeviceListCard.vue')),
+    form: lazyComponent(() => import('../cards/DeviceListConfig.vue')),
+    isListed: true,
   },
   room: {
-    card: later(() => import('../cards/rooms/RoomCard.vue')),
-    form: later(() => import('../cards/rooms/RoomConfig.vue')),
-    offered: true,
+    card: lazyComponent(() => import('../cards/rooms/RoomCard.vue')),
+    form: lazyComponent(() => import('../cards/rooms/RoomConfig.vue')),
+    isListed: true,
   },
   'room-list': {
-    card: later(() => import('../cards/rooms/RoomListCard.vue')),
-    form: later(() => import('../cards/rooms/RoomListCardConfig.vue')),
-    offered: true,
+    card: lazyComponent(() => import('../cards/rooms/RoomListCard.vue')),
+    form: lazyComponent(() => import('../cards/rooms/RoomListCardConfig.vue')),
+    isListed: true,
   },
   scene: {
-    card: later(() => import('../cards/scenes/SceneCard.vue')),
-    form: later(() => import('../cards/scenes/SceneConfig.vue')),
-    offered: true,
+    card: lazyComponent(() => import('../cards/scenes/SceneCard.vue')),
+    form: lazyComponent(() => import('../cards/scenes/SceneConfig.vue')),
+    isListed: true,
   },
   chart: {
-    card: later(() => import('../charts/ChartCard.vue')),
-    form: later(() => import('../charts/ChartConfig.vue')),
-    offered: true,
+    card: lazyComponent(() => import('../charts/ChartCard.vue')),
+    form: lazyComponent(() => import('../charts/ChartConfig.vue')),
+    isListed: true,
   },
   camera: {
-    card: later(() => import('../cards/cameras/CameraCard.vue')),
-    form: later(() => import('../cards/cameras/CameraConfig.vue')),
-    offered: true,
+    card: lazyComponent(() => import('../cards/cameras/CameraCard.vue')),
+    form: lazyComponent(() => import('../cards/cameras/CameraConfig.vue')),
+    isListed: true,
   },
-  'media-player': { card: later(() => import('../cards/MediaPlayerCard.vue')), offered: true },
+  'media-player': {
+    card: lazyComponent(() => import('../cards/MediaPlayerCard.vue')),
+    isListed: true,
+  },
   webpage: {
-    card: later(() => import('../cards/webPage/WebPageCard.vue')),
-    form: later(() => import('../cards/webPage/WebPageConfig.vue')),
-    offered: true,
+    card: lazyComponent(() => import('../cards/webPage/WebPageCard.vue')),
+    form: lazyComponent(() => import('../cards/webPage/WebPageConfig.vue')),
+    isListed: true,
   },
   status: {
     card: StatusCard,
-    form: later(() => import('../cards/StatusConfig.vue')),
-    offered: true,
+    form: lazyComponent(() => import('../cards/StatusConfig.vue')),
+    isListed: true,
   },
   'device-icon': {
     card: DeviceIconCard,
-    form: later(() => import('../cards/DeviceIconConfig.vue')),
-    offered: false,
+    form: lazyComponent(() => import('../cards/DeviceIconConfig.vue')),
+    isListed: false,
   },
   'device-button': {
     card: DeviceButtonCard,
-    form: later(() => import('../cards/DeviceButtonConfig.vue')),
-    offered: false,
+    form: lazyComponent(() => import('../cards/DeviceButtonConfig.vue')),
+    isListed: false,
   },
   'device-control': {
     card: DeviceControlCard,
-    form: later(() => import('../cards/DeviceControlConfig.vue')),
-    offered: false,
+    form: lazyComponent(() => import('../cards/DeviceControlConfig.vue')),
+    isListed: false,
   },
   'camera-list': {
-    card: later(() => import('../cards/cameras/CameraListCard.vue')),
-    form: later(() => import('../cards/cameras/CameraListConfig.vue')),
-    offered: false,
+    card: lazyComponent(() => import('../cards/cameras/CameraListCard.vue')),
+    form: lazyComponent(() => import('../cards/cameras/CameraListConfig.vue')),
+    isListed: false,
   },
   'location-card': null,
 }
 
-const entry = (type: string) => (isKnownType(type) ? registry[type] : null)
+const entryOf = (type: string) => (isKnownType(type) ? registry[type] : null)
 
-export const cardOf = (type: string) => entry(type)?.card
-export const formOf = (type: string) => entry(type)?.form
-export const offeredTypes = Object.keys(registry).filter((type) => entry(type)?.offered)
+export const cardOf = (type: string) => entryOf(type)?.card
+export const formOf = (type: string) => entryOf(type)?.form
+export const listedTypes = Object.keys(registry).filter((type) => entryOf(type)?.isListed)

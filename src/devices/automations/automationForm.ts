@@ -7,13 +7,13 @@ import type {
 } from './deviceAutomations'
 
 /** A device value that is bound to a role, or null if none is chosen yet. */
-export type Slot = Partial<ValueSelection> | null
+export type BindingSlot = Partial<ValueSelection> | null
 
 /**
  * The bound values by role. Most roles have one slot. Those in `listRoles` have as many as the user
  * adds.
  */
-export type Bindings = Record<string, Slot[]>
+export type Bindings = Record<string, BindingSlot[]>
 
 export interface AutomationForm {
   name: string
@@ -23,17 +23,20 @@ export interface AutomationForm {
 }
 
 interface ListRole {
-  item: string
+  itemLabel: string
   note: string
 }
 
 /** Roles that can be bound to several values. The order of these values is kept. */
 export const listRoles = new Map<string, ListRole>([
-  ['zone', { item: 'Zone', note: 'Zones will be watered sequentially in the order listed above.' }],
+  [
+    'zone',
+    { itemLabel: 'Zone', note: 'Zones will be watered sequentially in the order listed above.' },
+  ],
   [
     'heat_source',
     {
-      item: 'Thermostat Output',
+      itemLabel: 'Thermostat Output',
       note: 'Heat demand activates when any zone output exceeds the threshold.',
     },
   ],
@@ -90,10 +93,10 @@ export const asSavedForm = ({ bindings, ...form }: AutomationForm): AutomationFo
   name: form.name.trim(),
   bindings: Object.fromEntries(
     Object.entries(bindings).map(([role, slots]) => {
-      const filled = slots
+      const filledSlots = slots
         .filter((slot) => slot !== null)
         .map(({ valueId, deviceName, propertyName }) => ({ valueId, deviceName, propertyName }))
-      return [role, filled.length > 0 ? filled : [null]]
+      return [role, filledSlots.length > 0 ? filledSlots : [null]]
     }),
   ),
 })

@@ -6,7 +6,7 @@ interface AutomationLook {
   color: string
 }
 
-const other = { icon: 'settings', color: 'text-muted' }
+const defaultLook = { icon: 'settings', color: 'text-muted' }
 
 const looks = new Map<string, AutomationLook>(
   Object.entries({
@@ -38,17 +38,17 @@ const looks = new Map<string, AutomationLook>(
     },
     shade_sun_tracking: { name: 'Shade Sun Tracking', icon: 'wb_sunny', color: 'text-warn' },
     irrigation_controller: { name: 'Irrigation Controller', icon: 'water', color: 'text-good' },
-    motion_switch: { name: 'Motion-Activated Switch', ...other },
-    threshold_alarm: { name: 'Threshold Alarm', ...other },
-    brightness_switch: { name: 'Brightness Switch', ...other },
-    external_switch: { name: 'External Switch', ...other },
+    motion_switch: { name: 'Motion-Activated Switch', ...defaultLook },
+    threshold_alarm: { name: 'Threshold Alarm', ...defaultLook },
+    brightness_switch: { name: 'Brightness Switch', ...defaultLook },
+    external_switch: { name: 'External Switch', ...defaultLook },
   }),
 )
 
 /** Returns the icon, colour and name of a pattern without loading the hub's list of patterns. */
 export function automationLook(type: string): AutomationLook {
   const badge = Object.hasOwn(automationBadgeTypes, type) ? automationBadgeTypes[type] : undefined
-  return looks.get(type) ?? { name: badge?.label ?? type, ...other }
+  return looks.get(type) ?? { name: badge?.label ?? type, ...defaultLook }
 }
 
 const roleLabels = new Map([

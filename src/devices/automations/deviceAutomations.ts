@@ -3,7 +3,7 @@ import { parseRecords, isRecord, fillDefaults } from '@/core/parseRecords'
 import { apiDelete, apiJson, apiSend } from '@/core/transport'
 
 /** Describes one setting of a pattern. */
-export interface SettingField {
+export interface AutomationSetting {
   key: string
   label: string
   /** `number`, `boolean`, `select` or `time`; anything else is text. */
@@ -31,7 +31,7 @@ export interface AutomationTypeMeta {
   optionalBindings: string[]
   /** A role with `localOnly` can only be bound to values of the automation's own device. */
   bindingMetadata: { role: string; localOnly?: boolean }[]
-  configSchema: SettingField[]
+  configSchema: AutomationSetting[]
 }
 
 export interface AutomationBinding {
@@ -76,17 +76,29 @@ const defaults: Partial<DeviceAutomation> = {
 
 export async function readAutomations(deviceId: string): Promise<DeviceAutomation[]> {
   const path = withQuery('/device-automations', { deviceId })
-  return parseRecords(await ask('Failed to load device automations', apiJson(path)), 'id', defaults)
+  return parseRecords(
+    await logFailure('Failed to load device automations', apiJson(path)),
+    'id',
+    defaults,
+  )
 }
 
 /**
  * Loads an automation with its bindings. Fields that are missing in the response are taken from
- * `listed`.
+ * `listedAutomation`.
  */
-export async function readAutomation(listed: DeviceAutomation): Promise<DeviceAutomation> {
-  const answer = await ask('Failed to load automation data', apiJson(pathOf(listed.id)))
+export async function readAutomation(
+  listedAutomation: DeviceAutomation,
+): Promise<DeviceAutomation> {
+  const answer = await logFailure(
+    'Failed to load automation data',
+    apiJson(pathOf(listedAutomation.id)),
+  )
   if (!isRecord(answer)) throw new TypeError('Unexpected response from the hub')
-  const { bindings, ...record } = fillDefaults(answer as unknown as DeviceAutomation, listed)
+  const { bindings, ...record } = fillDefaults(
+    answer as unknown as DeviceAutomation,
+    listedAutomation,
+  )
   return { ...record, bindings: parseRecords(bindings ?? [], 'valueId') }
 }
 
@@ -94,7 +106,7 @@ export async function readAutomation(listed: DeviceAutomation): Promise<DeviceAu
 export async function readAutomationTypes(deviceType?: string): Promise<AutomationTypeMeta[]> {
   const path = withQuery('/device-automations/meta/types', { deviceType })
   const types = parseRecords<AutomationTypeMeta>(
-    await ask('Failed to load automation types', apiJson(path)),
+    await logFailure('Failed to load automation types', apiJson(path)),
     'automationType',
     {
       name: '',
@@ -108,27 +120,30 @@ export async function readAutomationTypes(deviceType?: string): Promise<Automati
   return types.map((type) => ({
     ...type,
     bindingMetadata: parseRecords(type.bindingMetadata, null),
-    configSchema: parseRecords<SettingField>(type.configSchema, 'key', { label: '', type: '' }),
+    configSchema: parseRecords<AutomationSetting>(type.configSchema, 'key', {
+      label: '',
+      type: '',
+    }),
   }))
 }
 
 export type NewAutomation = AutomationChange & { automationType: string; deviceId: string }
 
 export const createAutomation = (automation: NewAutomation) =>
-  ask('Failed to create automation', apiSend('POST', '/device-automations', automation))
+  logFailure('Failed to create automation', apiSend('POST', '/device-automations', automation))
 
 export const saveAutomation = (id: string, change: AutomationChange) =>
-  ask('Failed to save automation', apiSend('PUT', pathOf(id), change))
+  logFailure('Failed to save automation', apiSend('PUT', pathOf(id), change))
 
 export const switchAutomation = (id: string, enabled: boolean) =>
-  ask('Failed to toggle automation', apiSend('PUT', pathOf(id), { enabled }))
+  logFailure('Failed to toggle automation', apiSend('PUT', pathOf(id), { enabled }))
 
 export const deleteAutomation = (id: string) =>
-  ask('Failed to delete automation', apiDelete(pathOf(id)))
+  logFailure('Failed to delete automation', apiDelete(pathOf(id)))
 
 const pathOf = (id: string) => apiPath`/device-automations/${id}`
 
-async function ask(failure: string, request: Promise<unknown>): Promise<unknown> {
+async function logFailure(failure: string, request: Promise<unknown>): Promise<unknown> {
   try {
     return await request
   } catch (error) {

@@ -68,16 +68,16 @@ const list = async (integration?: string, category?: string) =>
     { name: '', integrationTypes: [] },
   )
 
-const lists = ['values', 'settings', 'settingDefinitions', 'mappings'] as const
+const listFields = ['values', 'settings', 'settingDefinitions', 'mappings'] as const
 
 /** If a field should be a list but isn't one, it is treated as missing. */
-function fullClassOf(answer: FullDeviceClass | null): FullDeviceClass | null {
+function parseFullClass(answer: FullDeviceClass | null): FullDeviceClass | null {
   if (!answer) return null
-  const read = lists.map((name) => [
+  const parsedLists = listFields.map((name) => [
     name,
     Array.isArray(answer[name]) ? recordsOrEmpty(answer[name]) : undefined,
   ])
-  return { ...answer, ...Object.fromEntries(read) }
+  return { ...answer, ...Object.fromEntries(parsedLists) }
 }
 
 export const deviceClassesApi = {
@@ -85,7 +85,7 @@ export const deviceClassesApi = {
   getByIntegration: (integration: string) => list(integration),
   getByCategory: (category: string) => list(undefined, category),
   getById: async (classId: string, settings: Settings = {}) =>
-    fullClassOf(
+    parseFullClass(
       await apiJson<FullDeviceClass | null>(
         withQuery(apiPath`/device-classes/${classId}`, {
           settings: Object.keys(settings).length > 0 ? JSON.stringify(settings) : null,

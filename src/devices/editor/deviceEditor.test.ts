@@ -5,7 +5,7 @@ import { apiJson } from '@/core/transport'
 import { normalizeDevice, normalizeDeviceValue } from '@/devices/model/normalizers'
 import { question } from '@/ui/confirmDialog'
 import { hub, runHub, signIn } from '../../../tests/storeHub'
-import { changedLinks, toValueLinks, linksOf } from './custom/valueLinks'
+import { changedLinks, toValueLinks, linkFormOf } from './custom/valueLinks'
 import { addValue, linkValue, readValues, recreateValues } from './deviceRequests'
 import { useDeviceEditor } from './useDeviceEditor'
 
@@ -39,16 +39,16 @@ const addresses = (id: string) =>
     ]),
   )
 
-const asked = () =>
+const countClassRequests = () =>
   hub.journal.entries.filter(({ path }) => path.includes('/device-classes/')).length
 
 test('changing a setting changes no address', async () => {
   const editor = await edit('awning')
   const before = addresses('awning')
   expect(before.position).toEqual([expect.any(String), expect.any(String)])
-  const questions = asked()
+  const questions = countClassRequests()
   editor.form.value.settings.travel_seconds = 55
-  await vi.waitFor(() => expect(asked()).toBeGreaterThan(questions))
+  await vi.waitFor(() => expect(countClassRequests()).toBeGreaterThan(questions))
   expect(await save(editor)).toBe(true)
   expect(addresses('awning')).toEqual(before)
 })
@@ -66,21 +66,21 @@ test('a save doesn’t overwrite names, settings or links that another user has 
   device.settings = { ...device.settings, travel_seconds: 71 }
 
   editor.form.value.shortName = 'Mine'
-  const typed = (link: typeof first) =>
+  const enterLink = (link: typeof first) =>
     (editor.values.references.controlKnx = {
       ...editor.values.references.controlKnx,
       position__0: link!,
     })
-  typed(second)
+  enterLink(second)
   expect(await save(editor)).toBe(true)
   expect(device).toMatchObject({ deviceName: 'Theirs', roomId: 'dining-room', icon: null })
   expect(device).toMatchObject({ shortName: 'Mine', settings: { travel_seconds: 71 } })
   expect(addresses(device.id).position).toEqual([second!.groupAddress, first!.groupAddress])
 
   // Restoring the first address after another one was saved is a change too, and has to be sent.
-  typed(third)
+  enterLink(third)
   expect(await save(editor)).toBe(true)
-  typed({ groupAddress: position![0]!, dpt: 5 })
+  enterLink({ groupAddress: position![0]!, dpt: 5 })
   editor.form.value.shortName = null
   expect(await save(editor)).toBe(true)
   expect(addresses(device.id).position).toEqual([position![0], first!.groupAddress])
@@ -220,19 +220,19 @@ test('a custom value keeps its transformer when it is linked to another entity',
   const links = { status: link(old), transformer: { scaleFactor: 0.001 } }
   await linkValue('vacuum', id, toValueLinks(links))
 
-  const stored = linksOf((await readValues('vacuum')).find((value) => value.id === id)!)
+  const stored = linkFormOf((await readValues('vacuum')).find((value) => value.id === id)!)
   expect(stored).toMatchObject(links)
   await linkValue('vacuum', id, toValueLinks({ ...stored, status: link(next) }))
-  const { status, transformer } = linksOf(
+  const { status, transformer } = linkFormOf(
     (await readValues('vacuum')).find((value) => value.id === id)!,
   )
   expect(status).toMatchObject(link(next))
   expect(transformer).toEqual(links.transformer)
 
   await linkValue('vacuum', id, toValueLinks({ status, transformer: {} }))
-  const emptied = linksOf((await readValues('vacuum')).find((value) => value.id === id)!)
-  expect(emptied).toMatchObject({ status: link(next) })
-  expect(emptied.transformer).toEqual({})
+  const emptiedLinks = linkFormOf((await readValues('vacuum')).find((value) => value.id === id)!)
+  expect(emptiedLinks).toMatchObject({ status: link(next) })
+  expect(emptiedLinks.transformer).toEqual({})
 })
 
 test('only changed links of a custom value are sent', () => {
@@ -246,12 +246,12 @@ test('only changed links of a custom value are sent', () => {
     },
     controlReference: { propertyType: 'modbus', propertyId: 'register-4' },
   })
-  const links = linksOf(held)
+  const links = linkFormOf(held)
   expect(links.transformer).toEqual({ scaleFactor: 0.001 })
   const changed = (part: object) => changedLinks({ ...links, ...part }, links, held)
   expect(changed({})).toEqual({})
-  const emptied = { groupAddress: '', dpt: 1 }
-  expect(changed({ control: emptied })).toEqual({})
+  const emptyLink = { groupAddress: '', dpt: 1 }
+  expect(changed({ control: emptyLink })).toEqual({})
   const control = { groupAddress: '1/0/0', dpt: 1 }
   expect(changed({ control })).toEqual({
     control: { propertyType: 'knx', ...control },

@@ -19,13 +19,13 @@ export interface ValueLinks {
   control?: ValueReference | null
 }
 
-const valuesIn = (answer: object | null): DeviceValue[] => {
+const parseValues = (answer: object | null): DeviceValue[] => {
   const { values } = (answer ?? {}) as { values?: unknown }
   return normalizeValues(values ?? [])
 }
 
 export const readValues = async (deviceId: string) =>
-  valuesIn(await apiJson<object>(apiPath`/devices/${deviceId}`))
+  parseValues(await apiJson<object>(apiPath`/devices/${deviceId}`))
 
 /** The fields that can be changed after a device was created. */
 const changeableFields = [
@@ -63,7 +63,7 @@ export const deleteDevice = (deviceId: string) => apiDelete(apiPath`/devices/${d
 
 /** Lets the hub create all values of the device's class again. Values that users added stay. */
 export const recreateValues = async (deviceId: string) =>
-  valuesIn(await apiSend<object>('POST', apiPath`/devices/${deviceId}/reinit-values`))
+  parseValues(await apiSend<object>('POST', apiPath`/devices/${deviceId}/reinit-values`))
 
 export const addValue = async (deviceId: string, value: NewValue): Promise<DeviceValue> =>
   normalizeDeviceValue(await apiSend<object>('POST', apiPath`/devices/${deviceId}/values`, value))

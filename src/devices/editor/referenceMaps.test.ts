@@ -26,10 +26,13 @@ test('an edited link takes precedence over the stored one, even if it was emptie
   const controlKnx = { position: knx('1/1/1') }
   const statusKnx = { position: knx('1/1/2') }
   expect(addressesOf({ controlKnx, statusKnx }, mappings)).toEqual(['1/1/1', '1/1/2'])
-  const typed = { ...controlKnx, position__0: knx(' 2/2/2 ') }
-  expect(addressesOf({ controlKnx: typed, statusKnx }, mappings)).toEqual(['2/2/2', '1/1/2'])
-  const emptied = { ...statusKnx, position__1: knx('') }
-  expect(addressesOf({ controlKnx, statusKnx: emptied }, mappings)).toEqual(['1/1/1', ''])
+  const editedControls = { ...controlKnx, position__0: knx(' 2/2/2 ') }
+  expect(addressesOf({ controlKnx: editedControls, statusKnx }, mappings)).toEqual([
+    '2/2/2',
+    '1/1/2',
+  ])
+  const editedStatuses = { ...statusKnx, position__1: knx('') }
+  expect(addressesOf({ controlKnx, statusKnx: editedStatuses }, mappings)).toEqual(['1/1/1', ''])
 })
 
 test('if two fields edit the same link, the empty one is ignored', () => {
@@ -41,8 +44,8 @@ test('if two fields edit the same link, the empty one is ignored', () => {
 test('the link of an attribute is stored only if no other mapping needs its place', () => {
   const statusKnx = { position__1: knx('3/3/3') }
   expect(addressesOf({ statusKnx }, [mapping('control'), mapping('attribute')])[1]).toBe('3/3/3')
-  const both = [mapping('status'), mapping('attribute')]
-  expect(addressesOf({ statusKnx }, both)[1]).toBe('')
+  const valueMappings = [mapping('status'), mapping('attribute')]
+  expect(addressesOf({ statusKnx }, valueMappings)[1]).toBe('')
 })
 
 test('the links of a new device have the roles from its class', () => {
@@ -50,9 +53,9 @@ test('the links of a new device have the roles from its class', () => {
   maps.controlKnx = { position: knx('1/1/1'), position__1: knx('1/1/9') }
   maps.statusKnx = { position: knx('  ') }
   const values = [{ valueKey: 'position' }]
-  const roles = [mapping('control', 'up'), mapping('control', 'stop'), mapping('status')]
+  const valueMappings = [mapping('control', 'up'), mapping('control', 'stop'), mapping('status')]
   const { dpt } = knx('')
-  expect(datapointsOf(values, 'knx', maps, roles)).toEqual([
+  expect(datapointsOf(values, 'knx', maps, valueMappings)).toEqual([
     {
       property_key: 'position',
       config: { groupAddress: '1/1/1', dpt, role: 'control', knxRole: 'up' },

@@ -26,14 +26,14 @@ export interface ReferenceMaps {
 
 /** The integrations whose datapoints the list of values can link to. */
 export type Bus = 'knx' | 'matter'
-export type Side = 'control' | 'status'
-export type Config = KnxReferenceConfig | MatterReferenceConfig
+export type LinkSide = 'control' | 'status'
+export type BusReferenceConfig = KnxReferenceConfig | MatterReferenceConfig
 
-const names = {
+const mapNamesByBus = {
   knx: { control: 'controlKnx', status: 'statusKnx' },
   matter: { control: 'controlMatter', status: 'statusMatter' },
 } as const
-const mapNames = [...Object.values(names.knx), ...Object.values(names.matter)]
+const mapNames = [...Object.values(mapNamesByBus.knx), ...Object.values(mapNamesByBus.matter)]
 
 export function busOf(integrationType: string): Bus | null {
   if (integrationType.includes('knx')) return 'knx'
@@ -47,17 +47,17 @@ export const emptyReferences = (): ReferenceMaps => ({
   statusMatter: {},
 })
 
-const mapOf = (maps: ReferenceMaps, bus: Bus, side: Side): ReferenceMap<Config> =>
-  maps[names[bus][side]]
+const mapOf = (maps: ReferenceMaps, bus: Bus, side: LinkSide): ReferenceMap<BusReferenceConfig> =>
+  maps[mapNamesByBus[bus][side]]
 
-export const isFilled = (config: Config | undefined) =>
+export const isFilled = (config: BusReferenceConfig | undefined) =>
   Boolean(config && ('groupAddress' in config ? config.groupAddress : config.propertyId).trim())
 
 /**
  * Returns whether the link of a mapping is stored as `control` or as `status`. An `attribute` has
  * no field of its own: with KNX its link is stored as `status`, with Matter as `control`.
  */
-export const sideOf = (bus: Bus, { referenceType }: IntegrationMapping): Side =>
+export const linkSideOf = (bus: Bus, { referenceType }: IntegrationMapping): LinkSide =>
   referenceType === 'attribute' ? (bus === 'knx' ? 'status' : 'control') : referenceType
 
 export const toKnxLink = (stored: unknown): KnxReferenceConfig => {
@@ -77,7 +77,7 @@ export const toMatterLink = (stored: unknown): MatterReferenceConfig => {
   }
 }
 
-const readers = {
+const linkParsers = {
   controlKnx: toKnxLink,
   statusKnx: toKnxLink,
   controlMatter: toMatterLink,
@@ -92,27 +92,27 @@ export function withStoredLinks(
   maps: ReferenceMaps,
   values: readonly DeviceValue[],
 ): ReferenceMaps {
-  const next = { ...maps }
+  const updatedMaps = { ...maps }
   for (const name of mapNames) {
-    const links: ReferenceMap<Config> = { ...maps[name] }
+    const links: ReferenceMap<BusReferenceConfig> = { ...maps[name] }
     for (const value of values) {
-      if (isRecord(value[name])) links[value.valueKey] = readers[name](value[name])
+      if (isRecord(value[name])) links[value.valueKey] = linkParsers[name](value[name])
       else delete links[value.valueKey]
     }
-    Object.assign(next, { [name]: links })
+    Object.assign(updatedMaps, { [name]: links })
   }
-  return next
+  return updatedMaps
 }
 
-/** Returns only the links that have changed since `before`. */
-export function changedSince(maps: ReferenceMaps, before: ReferenceMaps): ReferenceMaps {
-  const next = emptyReferences()
+/** Returns only the links that have changed since `oldMaps`. */
+export function linksChangedSince(maps: ReferenceMaps, oldMaps: ReferenceMaps): ReferenceMaps {
+  const changedLinks = emptyReferences()
   for (const name of mapNames) {
     for (const [key, link] of Object.entries(maps[name])) {
-      if (before[name][key] !== link) Object.assign(next[name], { [key]: link })
+      if (oldMaps[name][key] !== link) Object.assign(changedLinks[name], { [key]: link })
     }
   }
-  return next
+  return changedLinks
 }
 
 export const hasAnyLink = (maps: ReferenceMaps, bus: Bus) =>
@@ -135,14 +135,14 @@ export function datapointsOf(
 ) {
   const datapoint = (
     valueKey: string,
-    config: Config | undefined,
+    config: BusReferenceConfig | undefined,
     role: string,
-    more = {},
+    extraConfig = {},
   ): object[] => {
     if (!config || !isFilled(config)) return []
     if ('groupAddress' in config) {
       const { groupAddress, dpt } = config
-      return [{ property_key: valueKey, config: { groupAddress, dpt, role, ...more } }]
+      return [{ property_key: valueKey, config: { groupAddress, dpt, role, ...extraConfig } }]
     }
     const { propertyId, clusterId, attributeId } = config
     return [
@@ -155,17 +155,17 @@ export function datapointsOf(
     ]
   }
   return values.flatMap(({ valueKey }) => {
-    const own = mappingsOf(valueKey, mappings)
-    if (own.length === 0) {
+    const valueMappings = mappingsOf(valueKey, mappings)
+    if (valueMappings.length === 0) {
       return (['control', 'status'] as const).flatMap((side) =>
         datapoint(valueKey, mapOf(maps, bus, side)[valueKey], side),
       )
     }
-    return own.flatMap((mapping, position) => {
-      const map = mapOf(maps, bus, sideOf(bus, mapping))
-      const typed = map[referenceKey(valueKey, position)]
+    return valueMappings.flatMap((mapping, position) => {
+      const map = mapOf(maps, bus, linkSideOf(bus, mapping))
+      const editedLink = map[referenceKey(valueKey, position)]
       const { knxRole, transformer, referenceType } = mapping
-      return datapoint(valueKey, isFilled(typed) ? typed : map[valueKey], referenceType, {
+      return datapoint(valueKey, isFilled(editedLink) ? editedLink : map[valueKey], referenceType, {
         knxRole,
         transformer,
       })
@@ -183,14 +183,14 @@ export function canStoreLink(
   mapping: IntegrationMapping,
   mappings: readonly IntegrationMapping[],
 ): boolean {
-  const side = sideOf(bus, mapping)
+  const side = linkSideOf(bus, mapping)
   return (
     mapping.referenceType === side ||
     !mappingsOf(mapping.valueKey, mappings).some(({ referenceType }) => referenceType === side)
   )
 }
 
-const expectedMatter = (mapping?: IntegrationMapping) => ({
+const matterDefaultsOf = (mapping?: IntegrationMapping) => ({
   clusterId: mapping?.matterClusterId,
   attributeId: mapping?.matterAttributeId,
 })
@@ -205,19 +205,20 @@ export function referencesOf(
   maps: ReferenceMaps,
   mappings: readonly IntegrationMapping[],
 ) {
-  const own = mappingsOf(valueKey, mappings)
-  const link = (side: Side) => {
+  const valueMappings = mappingsOf(valueKey, mappings)
+  const link = (side: LinkSide) => {
     const map = mapOf(maps, bus, side)
-    const typed = own.flatMap((mapping, position) => {
+    const editedLinks = valueMappings.flatMap((mapping, position) => {
       const config = map[referenceKey(valueKey, position)]
-      const counts = sideOf(bus, mapping) === side && canStoreLink(bus, mapping, mappings)
-      return config && counts ? [config] : []
+      const isStoredHere = linkSideOf(bus, mapping) === side && canStoreLink(bus, mapping, mappings)
+      return config && isStoredHere ? [config] : []
     })
     // If several fields edit the same link, use the last one that isn't empty.
-    const config = typed.findLast(isFilled) ?? typed.at(-1) ?? map[valueKey]
-    const expected = own.find(({ referenceType }) => referenceType === side)
-    if (bus === 'matter') return toValueReference(toMatterLink(config ?? expectedMatter(expected)))
-    const { groupAddress, dpt } = toKnxLink(config ?? { dpt: expected?.knxDpt })
+    const config = editedLinks.findLast(isFilled) ?? editedLinks.at(-1) ?? map[valueKey]
+    const expectedMapping = valueMappings.find(({ referenceType }) => referenceType === side)
+    if (bus === 'matter')
+      return toValueReference(toMatterLink(config ?? matterDefaultsOf(expectedMapping)))
+    const { groupAddress, dpt } = toKnxLink(config ?? { dpt: expectedMapping?.knxDpt })
     return toValueReference({ groupAddress: groupAddress.trim(), dpt })
   }
   return { control: link('control'), status: link('status') }

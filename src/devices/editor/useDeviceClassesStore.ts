@@ -21,18 +21,18 @@ export const useDeviceClassesStore = defineStore('deviceClasses', () => {
   const error = ref<string | null>(null)
   const initialized = ref(false)
   const fullClassCache = shallowReactive(new Map<string, FullDeviceClass>())
-  const reads = latestWins()
+  const latest = latestWins()
   /**
    * Increased when the cache is cleared, so that a response to an older request isn't cached any
    * more.
    */
-  let cacheAge = 0
+  let cacheVersion = 0
 
   const deviceClassByIntegration = computed(() =>
-    grouped(deviceClasses.value, ({ integrationTypes }) => integrationTypes),
+    groupClasses(deviceClasses.value, ({ integrationTypes }) => integrationTypes),
   )
   const deviceClassByCategory = computed(() =>
-    grouped(deviceClasses.value, ({ category }) => [category || 'Other']),
+    groupClasses(deviceClasses.value, ({ category }) => [category || 'Other']),
   )
 
   const load = singleFlight(async () => {
@@ -40,7 +40,7 @@ export const useDeviceClassesStore = defineStore('deviceClasses', () => {
       console.log('[DeviceClasses] Skipping initialization in cloud mode (not connected to hub)')
       return
     }
-    const isLatest = reads()
+    const isLatest = latest()
     loading.value = true
     error.value = null
     try {
@@ -74,11 +74,11 @@ export const useDeviceClassesStore = defineStore('deviceClasses', () => {
     const key = settings ? `${classId}:${JSON.stringify(settings)}` : classId
     const cached = fullClassCache.get(key)
     if (cached) return cached
-    const age = cacheAge
+    const version = cacheVersion
     try {
-      const full = await deviceClassesApi.getById(classId, settings)
-      if (full && age === cacheAge) fullClassCache.set(key, full)
-      return full
+      const fullClass = await deviceClassesApi.getById(classId, settings)
+      if (fullClass && version === cacheVersion) fullClassCache.set(key, fullClass)
+      return fullClass
     } catch (reason) {
       console.error(`[DeviceClasses] Failed to get full class ${classId}:`, reason)
       return null
@@ -95,7 +95,7 @@ export const useDeviceClassesStore = defineStore('deviceClasses', () => {
   }
 
   function clearCache() {
-    cacheAge++
+    cacheVersion++
     fullClassCache.clear()
   }
 
@@ -107,7 +107,7 @@ export const useDeviceClassesStore = defineStore('deviceClasses', () => {
   }
 
   onSessionEnd(() => {
-    reads.drop()
+    latest.drop()
     load.drop()
     clearCache()
     deviceClasses.value = []
@@ -136,7 +136,7 @@ export const useDeviceClassesStore = defineStore('deviceClasses', () => {
   }
 })
 
-function grouped(classes: DeviceClass[], groupsOf: (item: DeviceClass) => string[]) {
+function groupClasses(classes: DeviceClass[], groupsOf: (item: DeviceClass) => string[]) {
   const groups = new Map<string, DeviceClass[]>()
   for (const item of classes) {
     for (const name of groupsOf(item)) groups.set(name, [...(groups.get(name) ?? []), item])

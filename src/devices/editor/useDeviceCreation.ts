@@ -18,7 +18,7 @@ interface Editor {
  * `update` function, because a device's links can't be updated together with its other fields. So
  * if the user edits the form before trying again, another device is created.
  */
-function createDeviceOnce() {
+function newDeviceCreator() {
   const entities = useEntitiesStore()
   return createOnce<DeviceForm, Device, object>({
     existing: () => entities.devices,
@@ -36,7 +36,7 @@ function createDeviceOnce() {
 export function useDeviceCreation() {
   const saving = ref(false)
   const latest = latestWins()
-  let add = createDeviceOnce()
+  let add = newDeviceCreator()
 
   /**
    * Validates the form and creates the device. Returns the sent data and the hub's record, or
@@ -73,7 +73,7 @@ export function useDeviceCreation() {
    */
   function reset() {
     latest.drop()
-    add = createDeviceOnce()
+    add = newDeviceCreator()
     saving.value = false
   }
 

@@ -11,7 +11,7 @@ import type { Device, DeviceValue } from '../model/types'
 import type { Settings } from './deviceClasses'
 import { deviceFormOf, type DeviceForm } from './deviceForm'
 import { readValues, updateDevice } from './deviceRequests'
-import { busOf, datapointsOf, hasAnyLink, changedSince } from './referenceMaps'
+import { busOf, datapointsOf, hasAnyLink, linksChangedSince } from './referenceMaps'
 import { useDeviceClassesStore } from './useDeviceClassesStore'
 import { useDeviceValues } from './useDeviceValues'
 import { mappingsIn, useResolvedClass } from './useResolvedClass'
@@ -39,8 +39,8 @@ export function useDeviceEditor(
     initial: { ...deviceFormOf(device, integrationId), ...(!device && { roomId: roomId || null }) },
     ...(path && {
       path,
-      read: async (known: DeviceForm) =>
-        formFromResponse(await apiJson(path), normalizeDevice, deviceFormOf, known),
+      read: async (currentForm: DeviceForm) =>
+        formFromResponse(await apiJson(path), normalizeDevice, deviceFormOf, currentForm),
     }),
   })
   const form = toRef(recordForm, 'record')
@@ -69,7 +69,7 @@ export function useDeviceEditor(
         store.initialize(),
       ])
       if (store.error) throw new Error(store.error)
-      values.setStored(list)
+      values.setStoredValues(list)
       if (classId()) await loadClass(classId())
       return { integrationType }
     },
@@ -91,15 +91,15 @@ export function useDeviceEditor(
     if (!deviceClass.value?.values) return
     values.templates.value = deviceClass.value.values
     if (!device)
-      Object.assign(values.references, changedSince(values.references, linksAtLastChange))
+      Object.assign(values.references, linksChangedSince(values.references, linksAtLastChange))
   }
 
   /** Sets the class of a new device and fills the form with the defaults of that class. */
   async function chooseClass(id: string) {
     selectedClass.value = id
-    const isThere = await loadClass(id, {})
+    const isLoaded = await loadClass(id, {})
     if (selectedClass.value !== id) return
-    if (!isThere || !deviceClass.value) {
+    if (!isLoaded || !deviceClass.value) {
       selectedClass.value = classId()
       return
     }
@@ -117,7 +117,7 @@ export function useDeviceEditor(
 
   /** Shows the values that the hub has just created again. */
   async function showRecreatedValues(list: DeviceValue[]) {
-    values.setStored(list)
+    values.setStoredValues(list)
     store.clearCache()
     if (classId()) await loadClass(classId())
   }

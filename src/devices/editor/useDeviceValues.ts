@@ -4,7 +4,7 @@ import { beginEdit } from '@/core/useRecordForm'
 import { reasonOf } from '@/ui/useActions'
 import type { DeviceValue } from '../model/types'
 import type { IntegrationMapping, ValueTemplate } from './deviceClasses'
-import { transformerOf, unwrapLinks, wrapLinks, type Wrapped } from './custom/valueLinks'
+import { transformerOf, unwrapLinks, wrapLinks, type WrappedLinks } from './custom/valueLinks'
 import { linkValue, readValues, type ValueLinks } from './deviceRequests'
 import {
   emptyReferences,
@@ -36,13 +36,13 @@ const isLinked = (link: Links['status']) => Boolean(link?.groupAddress || link?.
  * integration, the list of values can't show that link. It is then left out, so that the hub keeps
  * it, unless the user has chosen a new link.
  */
-function changedLinks(links: Links, now: Links, value: DeviceValue): ValueLinks {
-  const sent: ValueLinks = withTransformer(links, value)
+function changedBusLinks(links: Links, storedLinks: Links, value: DeviceValue): ValueLinks {
+  const changes: ValueLinks = withTransformer(links, value)
   for (const side of ['control', 'status'] as const) {
-    const isHidden = value[`${side}Reference`] && !isLinked(now[side])
-    if (isHidden && !isLinked(links[side])) delete sent[side]
+    const isHidden = value[`${side}Reference`] && !isLinked(storedLinks[side])
+    if (isHidden && !isLinked(links[side])) delete changes[side]
   }
-  return sent
+  return changes
 }
 
 /**
@@ -51,7 +51,7 @@ function changedLinks(links: Links, now: Links, value: DeviceValue): ValueLinks 
  * it back, the values and their links are there again.
  */
 export function useDeviceValues(deviceId?: string) {
-  const stored = shallowRef<DeviceValue[]>([])
+  const storedValues = shallowRef<DeviceValue[]>([])
   /**
    * The values that the class defines for the settings in the form. While this is null, because the
    * class has not been loaded, the stored values are shown.
@@ -60,14 +60,16 @@ export function useDeviceValues(deviceId?: string) {
   const references = shallowReactive(emptyReferences())
 
   const values = computed<ValueTemplate[]>(() => {
-    if (!templates.value) return stored.value
-    const known = new Map(stored.value.map((value) => [value.valueKey, value]))
-    const ofClass = templates.value.map(
-      (value) => known.get(value.valueKey) ?? { ...value, deviceId, currentValue: null },
+    if (!templates.value) return storedValues.value
+    const storedByKey = new Map(storedValues.value.map((value) => [value.valueKey, value]))
+    const classValues = templates.value.map(
+      (value) => storedByKey.get(value.valueKey) ?? { ...value, deviceId, currentValue: null },
     )
-    const keys = new Set(ofClass.map(({ valueKey }) => valueKey))
-    const added = stored.value.filter((value) => isCustom(value) && !keys.has(value.valueKey))
-    return [...ofClass, ...added]
+    const keys = new Set(classValues.map(({ valueKey }) => valueKey))
+    const customValues = storedValues.value.filter(
+      (value) => isCustom(value) && !keys.has(value.valueKey),
+    )
+    return [...classValues, ...customValues]
   })
 
   /**
@@ -75,27 +77,28 @@ export function useDeviceValues(deviceId?: string) {
    * earlier tries to save have sent.
    */
   let initialLinks = emptyReferences()
-  const edits = new Map<string, ReturnType<typeof beginEdit<Wrapped<Links>>>>()
+  const edits = new Map<string, ReturnType<typeof beginEdit<WrappedLinks<Links>>>>()
 
   /** Fills the list with the hub's records and their links. */
-  function setStored(list: DeviceValue[]) {
-    stored.value = list
+  function setStoredValues(list: DeviceValue[]) {
+    storedValues.value = list
     initialLinks = withStoredLinks(emptyReferences(), list)
     edits.clear()
     Object.assign(references, initialLinks)
   }
 
-  const add = (value: DeviceValue) => (stored.value = [...stored.value, value])
-  const drop = (valueId: string) => (stored.value = stored.value.filter(({ id }) => id !== valueId))
+  const add = (value: DeviceValue) => (storedValues.value = [...storedValues.value, value])
+  const remove = (valueId: string) =>
+    (storedValues.value = storedValues.value.filter(({ id }) => id !== valueId))
 
   /** Reloads the links of one value. Unsaved links of the other values stay. */
   async function reloadLinks(valueId: string) {
     const list = await readValues(deviceId!)
-    stored.value = list
-    const renewed = list.filter(({ id }) => id === valueId)
-    for (const { valueKey } of renewed) edits.delete(valueKey)
-    initialLinks = withStoredLinks(initialLinks, renewed)
-    Object.assign(references, withStoredLinks(references, renewed))
+    storedValues.value = list
+    const reloadedValues = list.filter(({ id }) => id === valueId)
+    for (const { valueKey } of reloadedValues) edits.delete(valueKey)
+    initialLinks = withStoredLinks(initialLinks, reloadedValues)
+    Object.assign(references, withStoredLinks(references, reloadedValues))
   }
 
   /**
@@ -106,26 +109,30 @@ export function useDeviceValues(deviceId?: string) {
     if (!deviceId) return []
     // Another user may have changed links meanwhile. And if a setting was changed, the hub has
     // created new values, whose ids are needed here.
-    stored.value = (await readBeforeSave(() => readValues(deviceId))) ?? stored.value
+    storedValues.value = (await readBeforeSave(() => readValues(deviceId))) ?? storedValues.value
     const refusals: string[] = []
     for (const value of values.value) {
       const { id, valueKey, name = valueKey } = value
       const linksIn = (maps: ReferenceMaps) => referencesOf(valueKey, bus, maps, mappings)
-      const held = linksIn(withStoredLinks(emptyReferences(), [value as DeviceValue]))
+      const storedLinks = linksIn(withStoredLinks(emptyReferences(), [value as DeviceValue]))
       const edit = edits.get(valueKey) ?? beginEdit(wrapLinks(linksIn(initialLinks)))
       edits.set(valueKey, edit)
-      const send = async (merged: Wrapped<Links>, now: Wrapped<Links>) => {
-        const links = unwrapLinks<Links>(merged)
+      const send = async (mergedLinks: WrappedLinks<Links>, currentLinks: WrappedLinks<Links>) => {
+        const links = unwrapLinks<Links>(mergedLinks)
         // The links of custom values are saved with their own button. Send them here only if they
         // were changed in this list, too.
-        if (isCustom(value) && isSameValue(merged, now)) return
+        if (isCustom(value) && isSameValue(mergedLinks, currentLinks)) return
         if (!id && !Object.values(links).some(isLinked)) return
         if (!id) throw new Error('The hub has no such value')
-        const changes = changedLinks(links, unwrapLinks<Links>(now), value as DeviceValue)
+        const changes = changedBusLinks(
+          links,
+          unwrapLinks<Links>(currentLinks),
+          value as DeviceValue,
+        )
         if (Object.keys(changes).length > 0) await linkValue(deviceId, id, changes)
       }
       try {
-        await edit.save(wrapLinks(linksIn(references)), async () => wrapLinks(held), send)
+        await edit.save(wrapLinks(linksIn(references)), async () => wrapLinks(storedLinks), send)
       } catch (error) {
         refusals.push(`Failed to update ${name}: ${reasonOf(error)}`)
       }
@@ -133,5 +140,15 @@ export function useDeviceValues(deviceId?: string) {
     return refusals
   }
 
-  return { stored, templates, references, values, setStored, add, drop, reloadLinks, save }
+  return {
+    storedValues,
+    templates,
+    references,
+    values,
+    setStoredValues,
+    add,
+    remove,
+    reloadLinks,
+    save,
+  }
 }

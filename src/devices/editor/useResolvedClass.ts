@@ -36,9 +36,9 @@ export function useResolvedClass(
   )
 
   /** Loads the class. Returns false if that failed or if a newer request has been sent since. */
-  async function loadClass(id: string, chosen = settings()): Promise<boolean> {
+  async function loadClass(id: string, chosenSettings = settings()): Promise<boolean> {
     const isLatest = latest()
-    requestedSettings = copyOf(chosen)
+    requestedSettings = copyOf(chosenSettings)
     const answer = await store.getFullClass(id, requestedSettings)
     if (!isLatest()) return false
     failed.value = !answer
@@ -57,7 +57,7 @@ export function useResolvedClass(
     store.clearCache()
     if (await loadClass(classId())) onResolved()
   }
-  let running = Promise.resolve()
+  let runningReload = Promise.resolve()
 
   /**
    * Reloads the class if settings have changed since the last request. Resolves when that is done
@@ -65,8 +65,8 @@ export function useResolvedClass(
    */
   function reloadIfChanged(): Promise<void> {
     debounce.stop()
-    if (classId() && isOutdated()) running = reload()
-    return running
+    if (classId() && isOutdated()) runningReload = reload()
+    return runningReload
   }
   const debounce = useTimeoutFn(() => void reloadIfChanged(), DEBOUNCE_MS, { immediate: false })
   watch(settings, () => debounce.start(), { deep: true })

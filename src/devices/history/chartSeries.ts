@@ -19,12 +19,12 @@ export interface SeriesStyle {
 }
 
 const BLUE = 'rgb(59, 130, 246)'
-const MOST_DOTS = 120
-const THIN_BAR = 6
+const MAX_DOTS = 120
+const THIN_BAR_PX = 6
 /** The label of the line at the lower edge of the min–max band. The legend leaves it out. */
 export const LOWER_EDGE = 'Min'
 
-export const isBars = ({ loggingType }: ValueHistory) => loggingType === 'Counter'
+export const isBarChart = ({ loggingType }: ValueHistory) => loggingType === 'Counter'
 
 /**
  * Returns the datasets for a chart from `start` to `end`. The value's logging type decides what is
@@ -38,16 +38,16 @@ export function chartSeries(
 ): ChartDataset<'line' | 'bar', Point[]>[] {
   const { loggingType } = history
   const points = pointsOf(history)
-  const dots = wantsDots && points.length <= MOST_DOTS
-  const line = color || BLUE
-  const fill = (opacity: number) =>
-    `rgba(${(parseRgb(line) ?? [59, 130, 246]).join(', ')}, ${opacity})`
-  const toPoints = (height: (point: (typeof points)[number]) => number | null) =>
+  const dots = wantsDots && points.length <= MAX_DOTS
+  const lineColor = color || BLUE
+  const fillColor = (opacity: number) =>
+    `rgba(${(parseRgb(lineColor) ?? [59, 130, 246]).join(', ')}, ${opacity})`
+  const toPoints = (heightOf: (point: (typeof points)[number]) => number | null) =>
     points.map((point) => ({
       // The first point can be older than `start`. Move it there, so that the y axis takes it into
       // account.
       x: Math.max(start, Date.parse(point.timestamp)),
-      y: height(point) as number,
+      y: heightOf(point) as number,
     }))
   /** Extends the line to `end`, because the last reading is still valid. */
   const extendToEnd = (data: ReturnType<typeof toPoints>) => {
@@ -56,7 +56,7 @@ export function chartSeries(
   }
   const data = toPoints((point) => plottedNumber(point, loggingType))
 
-  if (isBars(history)) {
+  if (isBarChart(history)) {
     return [
       {
         type: 'bar',
@@ -64,8 +64,9 @@ export function chartSeries(
         data,
         // Fill thin bars with the colour of their outline. Otherwise outlines and fillings would
         // look like a striped pattern.
-        backgroundColor: ({ chart }) => (chart.width / data.length < THIN_BAR ? line : fill(0.7)),
-        borderColor: line,
+        backgroundColor: ({ chart }) =>
+          chart.width / data.length < THIN_BAR_PX ? lineColor : fillColor(0.7),
+        borderColor: lineColor,
         borderWidth: 1,
       },
     ]
@@ -73,34 +74,38 @@ export function chartSeries(
 
   const isSetpoint = loggingType === 'Setpoint'
   const radius = isSetpoint || dots ? (loggingType === 'Analog' ? 2 : 3) : 0
-  const isAlone = (place: number) =>
-    [data[place - 1], data[place + 1]].every((next) => typeof next?.y !== 'number')
-  const main: ChartDataset<'line', Point[]> = {
+  const isAlone = (index: number) =>
+    [data[index - 1], data[index + 1]].every((next) => typeof next?.y !== 'number')
+  const mainSeries: ChartDataset<'line', Point[]> = {
     type: 'line',
     label: label || (isSetpoint ? 'Setpoint' : 'Value'),
     data: extendToEnd(data),
-    borderColor: line,
+    borderColor: lineColor,
     borderWidth: 2,
-    backgroundColor: fill(0.5),
+    backgroundColor: fillColor(0.5),
     stepped: isStepped(points, loggingType) && 'before',
     // Draw a dot for a reading without neighbours, because no line leads to it.
-    pointRadius: [...data.map((_, place) => (isAlone(place) ? 3 : radius)), 0],
+    pointRadius: [...data.map((_, index) => (isAlone(index) ? 3 : radius)), 0],
     pointHoverRadius: isSetpoint ? 5 : 4,
   }
   const first = points[0]
   const hasBand = toChartNumber(first?.min) !== null && toChartNumber(first?.max) !== null
-  if (loggingType !== 'Analog' || !hasBand) return [main]
-  const edge = { type: 'line', borderWidth: 0, pointRadius: 0, pointHoverRadius: 0 } as const
+  if (loggingType !== 'Analog' || !hasBand) return [mainSeries]
+  const edgeStyle = { type: 'line', borderWidth: 0, pointRadius: 0, pointHoverRadius: 0 } as const
   return [
-    main,
+    mainSeries,
     {
-      ...edge,
+      ...edgeStyle,
       label: 'Range (Min-Max)',
       data: extendToEnd(toPoints(({ max }) => toChartNumber(max))),
-      backgroundColor: fill(0.2),
+      backgroundColor: fillColor(0.2),
       fill: '+1',
     },
-    { ...edge, label: LOWER_EDGE, data: extendToEnd(toPoints(({ min }) => toChartNumber(min))) },
+    {
+      ...edgeStyle,
+      label: LOWER_EDGE,
+      data: extendToEnd(toPoints(({ min }) => toChartNumber(min))),
+    },
   ]
 }
 
@@ -112,13 +117,13 @@ export const barWidths: Plugin<'line' | 'bar'> = {
     const axis = chart.scales.x!
     if (type !== 'bar') return
     const times = (chart.data.datasets[0]!.data as { x: number }[]).map(({ x }) => x)
-    const since = intervalStarts(times)
-    bars.forEach((bar, place) => {
-      const [from, to] = [Math.max(axis.min, since[place]!), times[place]!].map((time) =>
+    const barStarts = intervalStarts(times)
+    bars.forEach((bar, index) => {
+      const [from, to] = [Math.max(axis.min, barStarts[index]!), times[index]!].map((time) =>
         Math.round(axis.getPixelForValue(time)),
       )
       const width = to! - from!
-      const gap = width < THIN_BAR ? 0 : width / 10
+      const gap = width < THIN_BAR_PX ? 0 : width / 10
       Object.assign(bar, { x: (from! + to!) / 2, width: Math.max(1, width - gap) })
     })
   },

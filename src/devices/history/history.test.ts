@@ -36,7 +36,7 @@ const ago = (hours: number, rest: object = {}) => ({
 })
 
 let answers: ((answer: unknown) => void)[] = []
-const asked = () => vi.mocked(apiJson).mock.calls.map(([path]) => path)
+const requestedPaths = () => vi.mocked(apiJson).mock.calls.map(([path]) => path)
 
 beforeEach(() => {
   vi.useFakeTimers({ now: NOW })
@@ -121,9 +121,9 @@ test('a curve never runs backwards or leaves the range of its readings', () => {
   const options = { ...Chart.defaults.elements.line, ...line }
   const curve = Object.assign(new LineElement({} as never), { options, points })
   curve.updateControlPoints(area as never, 'x' as never)
-  const drawn = points as unknown as Record<'x' | 'cp1x' | 'cp2x' | 'cp1y' | 'cp2y', number>[]
-  expect(isRising(drawn.flatMap(({ cp1x, x, cp2x }) => [cp1x ?? x, x, cp2x ?? x]))).toBe(true)
-  const heights = drawn.flatMap(({ cp1y, cp2y }) => [cp1y, cp2y]).filter(Number.isFinite)
+  const drawnPoints = points as unknown as Record<'x' | 'cp1x' | 'cp2x' | 'cp1y' | 'cp2y', number>[]
+  expect(isRising(drawnPoints.flatMap(({ cp1x, x, cp2x }) => [cp1x ?? x, x, cp2x ?? x]))).toBe(true)
+  const heights = drawnPoints.flatMap(({ cp1y, cp2y }) => [cp1y, cp2y]).filter(Number.isFinite)
   expect(heights.length).toBeGreaterThan(uneven.length)
   expect([Math.min(...heights), Math.max(...heights)]).toEqual([20, 29])
 
@@ -138,10 +138,10 @@ test('a curve never runs backwards or leaves the range of its readings', () => {
 })
 
 test('after a gap, the bar of a counter covers the usual interval, and at most a day', () => {
-  const since = (...hours: number[]) => intervalStarts(hours.map((hour) => hour * HOUR))
-  expect(since(100)).toEqual([76 * HOUR])
-  expect(since(24, 48, 120, 144)).toEqual([0, 24, 96, 120].map((hour) => hour * HOUR))
-  expect(since(1, 2, 3, 3.5)).toEqual([0, 1, 2, 3].map((hour) => hour * HOUR))
+  const startHours = (...hours: number[]) => intervalStarts(hours.map((hour) => hour * HOUR))
+  expect(startHours(100)).toEqual([76 * HOUR])
+  expect(startHours(24, 48, 120, 144)).toEqual([0, 24, 96, 120].map((hour) => hour * HOUR))
+  expect(startHours(1, 2, 3, 3.5)).toEqual([0, 1, 2, 3].map((hour) => hour * HOUR))
 })
 
 test('a sparkline has bars, steps or a curve, and is empty without points', () => {
@@ -156,9 +156,9 @@ test('a sparkline has bars, steps or a curve, and is empty without points', () =
 
 test('the time axis has ticks at round times, and shows each date once', () => {
   const start = new Date(2026, 2, 9, 13, 20).getTime()
-  const marks = timeTicks(start, start + 24 * HOUR, 8).map(({ value }) => value)
-  expect(marks.map((mark) => new Date(mark).getHours())).toEqual([15, 18, 21, 0, 3, 6, 9, 12])
-  const texts = marks.map((mark, place) => tickText(mark, marks[place - 1], false))
+  const ticks = timeTicks(start, start + 24 * HOUR, 8).map(({ value }) => value)
+  expect(ticks.map((mark) => new Date(mark).getHours())).toEqual([15, 18, 21, 0, 3, 6, 9, 12])
+  const texts = ticks.map((mark, place) => tickText(mark, ticks[place - 1], false))
   expect(texts.filter(Boolean)).toHaveLength(2)
   expect(texts[3]).not.toBe('')
   expect(timeTicks(NOW, NOW, 5).length).toBeLessThan(2)
@@ -186,7 +186,7 @@ test('in a bar chart, too, the grid line of a day is at its beginning', () => {
 test('a late response for the previous period is ignored', async () => {
   const { history, loading, error, load } = effectScope().run(useValueHistory)!
   void load('a/b', '30d')
-  const [path] = asked()
+  const [path] = requestedPaths()
   expect(path).toMatch(/^\/values\/a%2Fb\/history\?start=2026-01-11T12%3A00%3A00.000Z&end=/)
   void load('a/b', '1h')
   answers[1]!({ unit: 'new' })
@@ -207,16 +207,16 @@ test('a late response for the previous period is ignored', async () => {
 })
 
 test('sparklines load a few at a time, and not at all once they are unmounted', async () => {
-  const gone = new AbortController()
+  const abortedRequest = new AbortController()
   const loads = ['1', '2', '3', '4', '5', '6'].map((id) =>
-    loadLastDay(id, id === '5' ? gone.signal : new AbortController().signal),
+    loadLastDay(id, id === '5' ? abortedRequest.signal : new AbortController().signal),
   )
-  expect(asked()).toHaveLength(4)
-  gone.abort()
+  expect(requestedPaths()).toHaveLength(4)
+  abortedRequest.abort()
   answers[0]!(Promise.reject(new Error('Gone')))
   await flushPromises()
-  expect(asked()).toHaveLength(5)
-  expect(asked()[4]).toContain('/values/6/')
+  expect(requestedPaths()).toHaveLength(5)
+  expect(requestedPaths()[4]).toContain('/values/6/')
   answers.forEach((answer) => answer({ data: [ago(1)] }))
   expect((await Promise.all(loads)).map((points) => points.length)).toEqual([0, 1, 1, 1, 0, 1])
 })
@@ -226,17 +226,17 @@ test('a sparkline that stays open is reloaded regularly', async () => {
   answers[0]!({ data: [ago(6, { value: 1 })] })
   await flushPromises()
   vi.advanceTimersByTime(HOUR / 6)
-  expect(asked()).toHaveLength(2)
+  expect(requestedPaths()).toHaveLength(2)
   answers[1]!({})
   await flushPromises()
   // A tablet's timers stop while it sleeps. When it wakes and reconnects, it has to reload.
   vi.setSystemTime(NOW + 8 * HOUR)
   setHubLink('socket', true)
-  expect(asked()).toHaveLength(3)
+  expect(requestedPaths()).toHaveLength(3)
   answers[2]!({})
   view.unmount()
   vi.advanceTimersByTime(HOUR)
-  expect(asked()).toHaveLength(3)
+  expect(requestedPaths()).toHaveLength(3)
 })
 
 test('the timeline of a device that reports often is reloaded at intervals, and only while it is visible', async () => {
@@ -253,35 +253,35 @@ test('the timeline of a device that reports often is reloaded at intervals, and 
   const view = mount(SetpointTimeline, {
     props: { deviceValues: deviceValues!, deviceId: 'plug' },
   })
-  const watts = async (value: number) => {
+  const reportWatts = async (value: number) => {
     deviceValues![1]!.currentValue = value
     await nextTick()
   }
-  expect(asked()).toHaveLength(2)
-  await watts(5)
-  await watts(6)
+  expect(requestedPaths()).toHaveLength(2)
+  await reportWatts(5)
+  await reportWatts(6)
   answers.forEach((answer) => answer({ data: [ago(6, { value: true, source: 'scene' })] }))
   await flushPromises()
   expect(view.text()).toContain('active_power6 W')
   expect(view.findAll('[style*="background"]')).toHaveLength(4)
-  await watts(7)
-  expect(asked()).toHaveLength(2)
+  await reportWatts(7)
+  expect(requestedPaths()).toHaveLength(2)
   vi.advanceTimersByTime(3000)
-  expect(asked()).toHaveLength(4)
+  expect(requestedPaths()).toHaveLength(4)
   expect(view.findAll('[style*="background"]')).toHaveLength(4)
 
   isPageCovered.value = true
-  await watts(8)
+  await reportWatts(8)
   vi.advanceTimersByTime(HOUR)
-  expect(asked()).toHaveLength(4)
+  expect(requestedPaths()).toHaveLength(4)
   isPageCovered.value = false
   await nextTick()
-  expect(asked()).toHaveLength(6)
+  expect(requestedPaths()).toHaveLength(6)
 
   deviceValues![2]!.currentValue = 9
   view.unmount()
   answers.forEach((answer) => answer({}))
   await flushPromises()
   vi.advanceTimersByTime(60_000)
-  expect(asked()).toHaveLength(6)
+  expect(requestedPaths()).toHaveLength(6)
 })

@@ -10,31 +10,35 @@ const steps = [
   ...[1, 2, 5, 10, 30].map((days) => days * DAY),
 ]
 
-const zone = (time: number) => new Date(time).getTimezoneOffset() * MINUTE
+const timezoneOffset = (time: number) => new Date(time).getTimezoneOffset() * MINUTE
 
-/** Returns at most about `most` ticks, at round times of the local clock. */
-export function timeTicks(start: number, end: number, most: number): Tick[] {
-  const step = steps.find((size) => (end - start) / size <= most) ?? end - start
+/** Returns at most about `maxCount` ticks, at round times of the local clock. */
+export function timeTicks(start: number, end: number, maxCount: number): Tick[] {
+  const step = steps.find((size) => (end - start) / size <= maxCount) ?? end - start
   const ticks: Tick[] = []
-  const here = zone(start)
-  for (let clock = Math.ceil((start - here) / step) * step; ; clock += step) {
-    const value = clock + zone(clock + here)
+  const startOffset = timezoneOffset(start)
+  for (let clock = Math.ceil((start - startOffset) / step) * step; ; clock += step) {
+    const value = clock + timezoneOffset(clock + startOffset)
     if (!(value <= end)) return ticks
     ticks.push({ value })
   }
 }
 
-const date = { month: 'short', day: 'numeric' } as const
-const dateAndTime = { ...date, hour: '2-digit', minute: '2-digit' } as const
+const dateFormat = { month: 'short', day: 'numeric' } as const
+const dateTimeFormat = { ...dateFormat, hour: '2-digit', minute: '2-digit' } as const
 
-export const timeText = (time: number) => new Date(time).toLocaleString(undefined, dateAndTime)
+export const timeText = (time: number) => new Date(time).toLocaleString(undefined, dateTimeFormat)
 
 /**
  * Returns the label of a tick. With `withTime` it is the date and time. Otherwise it is the date,
  * or empty if the previous tick has the same date.
  */
-export function tickText(time: number, before: number | undefined, withTime: boolean): string {
+export function tickText(
+  time: number,
+  previousTime: number | undefined,
+  withTime: boolean,
+): string {
   if (withTime) return timeText(time)
-  const day = (moment: number) => new Date(moment).toLocaleDateString(undefined, date)
-  return before !== undefined && day(before) === day(time) ? '' : day(time)
+  const day = (moment: number) => new Date(moment).toLocaleDateString(undefined, dateFormat)
+  return previousTime !== undefined && day(previousTime) === day(time) ? '' : day(time)
 }

@@ -35,7 +35,7 @@ test.each(colorCases)('%o with the value %j has the colour %s', (value, reading,
 )
 
 const at = (time: number, value: unknown) => ({ timestamp: new Date(time).toISOString(), value })
-const stretches = (...points: [number, unknown][]) =>
+const segmentsOf = (...points: [number, unknown][]) =>
   buildTimelineSegments(
     points.map(([time, value]) => at(time, value)),
     1000,
@@ -44,13 +44,13 @@ const stretches = (...points: [number, unknown][]) =>
   ).map(({ value, startPct, widthPct, noData }) => [noData ? 'unknown' : value, startPct, widthPct])
 
 test('segments fill the whole period, even if points lie outside of it', () => {
-  expect(stretches()).toEqual([['unknown', 0, 100]])
-  expect(stretches([1250, true], [1500, false])).toEqual([
+  expect(segmentsOf()).toEqual([['unknown', 0, 100]])
+  expect(segmentsOf([1250, true], [1500, false])).toEqual([
     ['unknown', 0, 25],
     [true, 25, 25],
     [false, 50, 50],
   ])
-  expect(stretches([200, 'a'], [500, 'b'], [1500, 'c'], [1500, 'd'], [2500, 'e'])).toEqual([
+  expect(segmentsOf([200, 'a'], [500, 'b'], [1500, 'c'], [1500, 'd'], [2500, 'e'])).toEqual([
     ['b', 0, 50],
     ['d', 50, 50],
   ])

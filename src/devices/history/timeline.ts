@@ -27,17 +27,17 @@ export function buildTimelineSegments(
   end: number,
   colorOf: (value: unknown) => string,
 ): ActivitySegment[] {
-  const unknown = { timestamp: new Date(start).toISOString(), value: null }
+  const unknownPoint = { timestamp: new Date(start).toISOString(), value: null }
   const first = points[0]
-  const known = first && Date.parse(first.timestamp) <= start
-  const all: HistoryPoint[] = known ? [...points] : [unknown, ...points]
+  const isStartKnown = first && Date.parse(first.timestamp) <= start
+  const allPoints: HistoryPoint[] = isStartKnown ? [...points] : [unknownPoint, ...points]
   const segments: ActivitySegment[] = []
-  all.forEach((point, place) => {
-    const next = all[place + 1]
+  allPoints.forEach((point, index) => {
+    const next = allPoints[index + 1]
     const startTime = Math.max(start, Date.parse(point.timestamp))
     const endTime = next ? Math.min(end, Date.parse(next.timestamp)) : end
     if (!(endTime > startTime)) return
-    const noData = point === unknown
+    const noData = point === unknownPoint
     segments.push({
       startTime,
       endTime,
@@ -88,8 +88,8 @@ export function timelineSegmentColor(
     case 'dimming':
     case 'level': {
       const level = clamp(Number(value) || 0, 0, 100)
-      const full = parseRgb(accent.replaceAll(' ', '')) ?? YELLOW
-      return level ? blend([107, 114, 128], full, level / 100) : GREY
+      const fullColor = parseRgb(accent.replaceAll(' ', '')) ?? YELLOW
+      return level ? blend([107, 114, 128], fullColor, level / 100) : GREY
     }
     case 'color':
     case 'rgb':

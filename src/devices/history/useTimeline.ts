@@ -29,30 +29,30 @@ interface Strips {
 export function useTimeline(
   props: TimelineProps,
   accentColor: () => string,
-  inSight: Readonly<Ref<boolean>>,
+  isVisible: Readonly<Ref<boolean>>,
 ) {
   const period = ref('24h')
   const strips = shallowRef<Strips>()
-  const shown = computed(() =>
+  const shownValues = computed(() =>
     props.deviceValues.filter((value) =>
       props.filterTypes ? props.filterTypes.includes(value.loggingType ?? '') : isLogged(value),
     ),
   )
 
   let request = new AbortController()
-  let running = false
-  let outdated = false
+  let isLoading = false
+  let isOutdated = false
   let reloadTimer: number | undefined
 
   async function load() {
     stop()
-    outdated = false
-    running = true
+    isOutdated = false
+    isLoading = true
     const { signal } = (request = new AbortController())
     const end = Date.now()
     const start = end - periodLength(period.value)
     const segments = new Map<string, ActivitySegment[]>()
-    await eachLimited(shown.value, MAX_REQUESTS, async (value) => {
+    await eachLimited(shownValues.value, MAX_REQUESTS, async (value) => {
       const colorOf = (reading: unknown) => timelineSegmentColor(value, reading, accentColor())
       try {
         const points = pointsOf(await loadHistory(value.id, start, end, signal))
@@ -63,21 +63,21 @@ export function useTimeline(
     })
     if (signal.aborted) return
     strips.value = { start, end, segments }
-    running = false
-    if (outdated) refresh()
+    isLoading = false
+    if (isOutdated) scheduleReload()
   }
 
   function stop() {
     request.abort()
     window.clearTimeout(reloadTimer)
     reloadTimer = undefined
-    outdated ||= running
-    running = false
+    isOutdated ||= isLoading
+    isLoading = false
   }
 
-  function refresh() {
-    outdated = true
-    if (inSight.value && !running) reloadTimer ??= window.setTimeout(load, REFRESH_MS)
+  function scheduleReload() {
+    isOutdated = true
+    if (isVisible.value && !isLoading) reloadTimer ??= window.setTimeout(load, REFRESH_MS)
   }
 
   /**
@@ -85,22 +85,22 @@ export function useTimeline(
    * new ones are loaded.
    */
   watch(
-    [() => props.deviceId, period, () => shown.value.map(({ id }) => id).join()],
+    [() => props.deviceId, period, () => shownValues.value.map(({ id }) => id).join()],
     () => {
       strips.value = undefined
       stop()
-      outdated = shown.value.length > 0
-      if (outdated && inSight.value) void load()
+      isOutdated = shownValues.value.length > 0
+      if (isOutdated && isVisible.value) void load()
     },
     { immediate: true },
   )
-  watch(inSight, (isSeen) => {
+  watch(isVisible, (isSeen) => {
     if (!isSeen) stop()
-    else if (outdated) void load()
+    else if (isOutdated) void load()
   })
-  watch(() => shown.value.map(({ currentValue }) => currentValue), refresh)
-  refreshEvery(refresh, HISTORY_RELOAD_MS)
+  watch(() => shownValues.value.map(({ currentValue }) => currentValue), scheduleReload)
+  refreshEvery(scheduleReload, HISTORY_RELOAD_MS)
   onScopeDispose(stop)
 
-  return { period, shown, strips }
+  return { period, shownValues, strips }
 }

@@ -71,7 +71,7 @@ export const DAY = 24 * HOUR
  */
 export const HISTORY_RELOAD_MS = 10 * 60_000
 
-const lengths: Record<string, number> = {
+const periodLengths: Record<string, number> = {
   '1h': HOUR,
   '6h': 6 * HOUR,
   '24h': DAY,
@@ -79,14 +79,14 @@ const lengths: Record<string, number> = {
   '30d': 30 * DAY,
 }
 
-export const chartPeriods: ChartPeriod[] = Object.keys(lengths).map((value) => ({
+export const chartPeriods: ChartPeriod[] = Object.keys(periodLengths).map((value) => ({
   label: value,
   value,
 }))
 
 /** Returns the length in milliseconds. An unknown period counts as a day. */
 export const periodLength = (period: string): number =>
-  Object.hasOwn(lengths, period) ? lengths[period]! : DAY
+  Object.hasOwn(periodLengths, period) ? periodLengths[period]! : DAY
 
 /**
  * Returns the start of a period that ends at `end`. It is calculated with the local clock: `7d` is
@@ -156,10 +156,11 @@ export const isStepped = (points: readonly HistoryPoint[], loggingType?: string)
  * and to be no longer than a day.
  */
 export function intervalStarts(times: readonly number[]): number[] {
-  const lengths = times.slice(1).map((time, place) => time - times[place]!)
-  const usual = lengths.toSorted((one, other) => one - other)[lengths.length >> 1] ?? DAY
-  return times.map((time, place) =>
-    Math.max(time - Math.min(usual, DAY), times[place - 1] ?? -Infinity),
+  const intervals = times.slice(1).map((time, index) => time - times[index]!)
+  const usualInterval =
+    intervals.toSorted((one, other) => one - other)[intervals.length >> 1] ?? DAY
+  return times.map((time, index) =>
+    Math.max(time - Math.min(usualInterval, DAY), times[index - 1] ?? -Infinity),
   )
 }
 
@@ -194,16 +195,16 @@ export function formatDeviceValue(
 }
 
 const MAX_REQUESTS = 4
-const waiting: (() => void)[] = []
-let running = 0
+const waitingLoads: (() => void)[] = []
+let runningLoadCount = 0
 
 /**
  * Loads the last 24 hours of a value for a sparkline. A page can have many of them, so only a few
  * requests run at a time. Returns an empty array after a failure.
  */
 export async function loadLastDay(valueId: string, signal: AbortSignal): Promise<HistoryPoint[]> {
-  if (running < MAX_REQUESTS) running++
-  else await new Promise<void>((start) => waiting.push(start))
+  if (runningLoadCount < MAX_REQUESTS) runningLoadCount++
+  else await new Promise<void>((start) => waitingLoads.push(start))
   try {
     if (signal.aborted) return []
     const now = Date.now()
@@ -211,8 +212,8 @@ export async function loadLastDay(valueId: string, signal: AbortSignal): Promise
   } catch {
     return []
   } finally {
-    const next = waiting.shift()
+    const next = waitingLoads.shift()
     if (next) next()
-    else running--
+    else runningLoadCount--
   }
 }

@@ -11,12 +11,12 @@ export function distributeToColumns<T>(
   let limit = Math.max(0, ...heights)
   for (;;) {
     const columns: T[][] = []
-    let filled = Infinity
+    let columnHeight = Infinity
     for (const [index, item] of items.entries()) {
-      filled += heights[index]!
-      if (filled > limit) {
+      columnHeight += heights[index]!
+      if (columnHeight > limit) {
         columns.push([])
-        filled = heights[index]!
+        columnHeight = heights[index]!
       }
       columns.at(-1)!.push(item)
     }

@@ -3,7 +3,7 @@ import { normalizeArea, normalizeDevice, normalizeRoom } from '@/devices/model/n
 import {
   groupByRooms,
   groupByTypes,
-  placesOf,
+  indexRecords,
   searchDevices,
   typeIcon,
   typeTitle,
@@ -13,7 +13,7 @@ import { toggleValueOf } from './quickToggle'
 const device = (id: string, roomId?: string, deviceControl?: string, sortOrder = 0) =>
   normalizeDevice({ id, name: id, roomId, deviceControl, sortOrder })
 
-const places = placesOf(
+const recordsById = indexRecords(
   [
     { id: 'kitchen', name: 'Kitchen', areaId: 'ground', sortOrder: 2 },
     { id: 'hall', name: 'Hall', areaId: 'ground', sortOrder: 1 },
@@ -35,7 +35,7 @@ const devices = [
 ]
 
 test('rooms are grouped by area, and devices without a room or with a deleted one come last', () => {
-  const groups = groupByRooms(devices, places).map(({ id, area, rooms, unassigned }) => [
+  const groups = groupByRooms(devices, recordsById).map(({ id, area, rooms, unassigned }) => [
     id,
     area?.areaName,
     rooms.map(({ room, devices: list }) => [room.roomName, ...list.map((item) => item.id)]),
@@ -58,7 +58,10 @@ test('rooms are grouped by area, and devices without a room or with a deleted on
 
 test('with `empty`, rooms and areas without devices are listed, too', () => {
   const cellar = normalizeArea({ id: 'cellar', name: 'Cellar', sortOrder: 0 })
-  const home = placesOf([...places.rooms.values()], [...places.areas.values(), cellar])
+  const home = indexRecords(
+    [...recordsById.rooms.values()],
+    [...recordsById.areas.values(), cellar],
+  )
   const groups = groupByRooms([], home, { empty: true })
   expect(groups.map(({ id, rooms }) => [id, rooms.map(({ room }) => room.id)])).toEqual([
     ['cellar', []],
@@ -69,7 +72,7 @@ test('with `empty`, rooms and areas without devices are listed, too', () => {
 })
 
 test('types are sorted, and devices without a type are in the last group', () => {
-  const groups = groupByTypes(devices, places)
+  const groups = groupByTypes(devices, recordsById)
   expect(groups.map(({ type }) => type)).toEqual(['light', 'switch', 'strike_lock', 'no-type'])
   expect(groups[0]!.devices.map(({ id }) => id)).toEqual(['Lamp', 'Ladder light', 'Lost'])
   expect(['binary_sensor', 'strike_lock'].map((type) => [typeTitle(type), typeIcon(type)])).toEqual(
@@ -89,7 +92,7 @@ test.each([
   ['unknown', 7],
   ['piano', 0],
 ])('a search for "%s" finds %i devices', (text, count) => {
-  expect(searchDevices(devices, text, places)).toHaveLength(count)
+  expect(searchDevices(devices, text, recordsById)).toHaveLength(count)
 })
 
 describe('the value that a list switches', () => {
@@ -107,12 +110,17 @@ describe('the value that a list switches', () => {
 
 test('a device is found by the short name that its tile shows', () => {
   const blinds = normalizeDevice({ id: 'blinds', name: 'Living Room Shade', shortName: 'Blinds' })
-  expect(searchDevices([...devices, blinds], 'blind', places)).toEqual([blinds])
+  expect(searchDevices([...devices, blinds], 'blind', recordsById)).toEqual([blinds])
 })
 
 test('a device whose type or name isn’t a string doesn’t break the list', () => {
-  const odd = normalizeDevice({ id: 'odd', name: 12, deviceType: { a: 1 }, deviceControl: 5 })
-  const found = searchDevices([odd, ...devices], '12', places)
+  const deviceWithNumbers = normalizeDevice({
+    id: 'odd',
+    name: 12,
+    deviceType: { a: 1 },
+    deviceControl: 5,
+  })
+  const found = searchDevices([deviceWithNumbers, ...devices], '12', recordsById)
   expect(found.map(({ id }) => id)).toEqual(['odd'])
-  expect(groupByTypes([odd, ...devices], places).length).toBeGreaterThan(1)
+  expect(groupByTypes([deviceWithNumbers, ...devices], recordsById).length).toBeGreaterThan(1)
 })

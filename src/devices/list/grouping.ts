@@ -5,7 +5,7 @@ import { deviceTypeIcons } from '@/devices/model/deviceTypeIcons'
 
 /* Search and grouping for pages that list devices. */
 
-export interface Places {
+export interface RecordsById {
   rooms: ReadonlyMap<string, Room>
   areas: ReadonlyMap<string, Area>
   /**
@@ -21,37 +21,37 @@ export const NO_TYPE = 'no-type'
 const byId = <T extends { id: string }>(records: readonly T[]) =>
   new Map(records.map((record) => [record.id, record]))
 
-export const placesOf = (
+export const indexRecords = (
   rooms: readonly Room[],
   areas: readonly Area[],
   integrations?: readonly Integration[],
-): Places => ({
+): RecordsById => ({
   rooms: byId(rooms),
   areas: byId(areas),
   integrations: integrations && byId(integrations),
 })
 
-export const integrationNameOf = (device: Device, { integrations }: Places) =>
+export const integrationNameOf = (device: Device, { integrations }: RecordsById) =>
   integrations?.get(device.integrationId ?? '')?.integrationName ?? 'Unknown'
 
 /** Returns the id of a device's room, or null if the room was deleted. */
-export const roomIdOf = ({ roomId }: Device, rooms: Places['rooms']) =>
+export const roomIdOf = ({ roomId }: Device, rooms: RecordsById['rooms']) =>
   roomId && rooms.has(roomId) ? roomId : null
 
 /** Returns the devices whose name, type, room or integration contains the text. */
 export function searchDevices(
   devices: readonly Device[],
   search: string,
-  places: Places,
+  recordsById: RecordsById,
 ): readonly Device[] {
   const text = search.trim().toLowerCase()
   if (!text) return devices
   return devices.filter((device) => {
     const { deviceName, shortName, deviceControl, deviceType, roomId } = device
     const room = roomId
-      ? (places.rooms.get(roomId)?.roomName ?? 'Unknown Room, No Room')
+      ? (recordsById.rooms.get(roomId)?.roomName ?? 'Unknown Room, No Room')
       : 'No Room'
-    const integration = places.integrations && integrationNameOf(device, places)
+    const integration = recordsById.integrations && integrationNameOf(device, recordsById)
     const texts = [deviceName, shortName, deviceControl, deviceType, room, integration]
     return texts.some((item) => item?.toLowerCase().includes(text))
   })
@@ -79,31 +79,36 @@ export const sortedByOrder = (devices: readonly Device[]): Device[] =>
  */
 export function groupByRooms(
   devices: readonly Device[],
-  places: Places,
+  recordsById: RecordsById,
   { empty = false } = {},
 ): AreaGroup[] {
-  const byRoom = groupRecords(sortedByOrder(devices), (device) => roomIdOf(device, places.rooms))
-  const rooms = [...places.rooms.values()]
+  const byRoom = groupRecords(sortedByOrder(devices), (device) =>
+    roomIdOf(device, recordsById.rooms),
+  )
+  const rooms = [...recordsById.rooms.values()]
     .filter(({ id }) => empty || byRoom.has(id))
     .sort(
       (one, other) => one.sortOrder - other.sortOrder || one.roomName.localeCompare(other.roomName),
     )
 
   const groups = new Map<string, AreaGroup>()
-  function groupOf(id: string) {
+  function getOrCreateGroup(id: string) {
     let group = groups.get(id)
     if (!group) {
-      group = { id, area: places.areas.get(id), unassigned: [], rooms: [] }
+      group = { id, area: recordsById.areas.get(id), unassigned: [], rooms: [] }
       groups.set(id, group)
     }
     return group
   }
-  if (empty) for (const id of places.areas.keys()) groupOf(id)
+  if (empty) for (const id of recordsById.areas.keys()) getOrCreateGroup(id)
   for (const room of rooms) {
-    groupOf(room.areaId || NO_AREA).rooms.push({ room, devices: byRoom.get(room.id) ?? [] })
+    getOrCreateGroup(room.areaId || NO_AREA).rooms.push({
+      room,
+      devices: byRoom.get(room.id) ?? [],
+    })
   }
   const unassigned = byRoom.get(UNASSIGNED)
-  if (unassigned || empty) groupOf(NO_AREA).unassigned = unassigned ?? []
+  if (unassigned || empty) getOrCreateGroup(NO_AREA).unassigned = unassigned ?? []
 
   return [...groups.values()].sort(
     (one, other) =>
@@ -128,26 +133,26 @@ export const typeGroupOf = (control: string | undefined) =>
   !control || ['other', 'none'].includes(control) ? NO_TYPE : control
 
 /** Groups devices by type. Within a type they are sorted by area and room. */
-export function groupByTypes(devices: readonly Device[], places: Places): TypeGroup[] {
-  const roomOf = ({ roomId }: Device) => places.rooms.get(roomId ?? '')
+export function groupByTypes(devices: readonly Device[], recordsById: RecordsById): TypeGroup[] {
+  const roomOf = ({ roomId }: Device) => recordsById.rooms.get(roomId ?? '')
   const areaIdOf = (device: Device) => roomOf(device)?.areaId
   return [...groupRecords(devices, ({ deviceControl }) => typeGroupOf(deviceControl))]
-    .map(([type, ofType]) => ({
+    .map(([type, devicesOfType]) => ({
       type,
-      devices: [...groupRecords(ofType, areaIdOf)]
+      devices: [...groupRecords(devicesOfType, areaIdOf)]
         .sort(
           unassignedLast(([one], [other]) =>
-            compareAreas(places.areas.get(one), places.areas.get(other)),
+            compareAreas(recordsById.areas.get(one), recordsById.areas.get(other)),
           ),
         )
-        .flatMap(([, ofArea]) =>
-          [...groupRecords(ofArea, ({ roomId }) => roomId)]
+        .flatMap(([, devicesOfArea]) =>
+          [...groupRecords(devicesOfArea, ({ roomId }) => roomId)]
             .sort(
               unassignedLast(([one], [other]) =>
-                compareRooms(places.rooms.get(one), places.rooms.get(other)),
+                compareRooms(recordsById.rooms.get(one), recordsById.rooms.get(other)),
               ),
             )
-            .flatMap(([, ofRoom]) => ofRoom),
+            .flatMap(([, devicesOfRoom]) => devicesOfRoom),
         ),
     }))
     .sort((one, other) => compareDeviceTypes(one.type, other.type))

@@ -28,7 +28,7 @@ async function answer(door: string | null) {
 
 const door = () => store.getDevice('door')?.deviceValues?.[0]?.currentValue
 
-function drop() {
+function reconnect() {
   setHubLink('socket', false)
   setHubLink('socket', true)
   return flushPromises()
@@ -63,14 +63,14 @@ afterEach(() => {
 })
 
 test('values that changed during a short interruption are loaded at once', async () => {
-  await drop()
+  await reconnect()
   await answer('open')
   expect(door()).toBe('open')
 })
 
 test('a response that is older than the last interruption or event changes nothing', async () => {
-  await drop()
-  await drop()
+  await reconnect()
+  await reconnect()
   await answer('closed')
   dispatchHubEvent('device_value_changed', { deviceId: 'door', valueKey: 'state', value: 'open' })
   await answer('closed')
@@ -79,7 +79,7 @@ test('a response that is older than the last interruption or event changes nothi
 
 test('if the home was loading during an interruption, the missed values are loaded afterwards', async () => {
   void store.refresh()
-  await drop()
+  await reconnect()
   await answer('closed')
   await answer('open')
   expect(door()).toBe('open')
@@ -87,7 +87,7 @@ test('if the home was loading during an interruption, the missed values are load
 })
 
 test('after several interruptions only one request for devices runs at a time, and each response is shown', async () => {
-  for (let i = 0; i < 4; i++) await drop()
+  for (let i = 0; i < 4; i++) await reconnect()
   expect(answers).toHaveLength(1)
   await answer('open')
   expect(door()).toBe('open')
@@ -98,7 +98,7 @@ test('after several interruptions only one request for devices runs at a time, a
 })
 
 test('a request whose response got lost is repeated soon', async () => {
-  await drop()
+  await reconnect()
   await answer(null)
   vi.advanceTimersByTime(10_000)
   await answer('open')

@@ -5,7 +5,7 @@ import { effectScope, ref, unref, watch, type Ref } from 'vue'
 import { loadRuntimeConfig, setActiveHub } from '@/core/runtimeConfig'
 import { useAuthStore } from '@/core/useAuthStore'
 import { useSocketStore } from '@/core/useSocketStore'
-import { groupByRooms, placesOf } from '@/devices/list/grouping'
+import { groupByRooms, indexRecords } from '@/devices/list/grouping'
 import { groupRoomsByArea } from '@/rooms/sections'
 import { useToastStore } from '@/shell/useToastStore'
 import { startHub, type RunningHub } from '../../../hub/server'
@@ -56,15 +56,15 @@ async function reconnect() {
   socket.disconnect()
   socket.connect(useAuthStore().token!)
   await vi.waitFor(() => expect(socket.connected).toBe(true))
-  await heard()
+  await waitForHub()
 }
 
 const rooms = () => hub.hub.io.sockets.adapter.rooms
-let marks = 0
+let markCount = 0
 
 /** Waits until the hub has processed all that was sent to it before. */
-async function heard() {
-  const mark = `mark-${++marks}`
+async function waitForHub() {
+  const mark = `mark-${++markCount}`
   useSocketStore().subscribe('device', mark)
   await vi.waitFor(() => expect(rooms().has(`device:${mark}`)).toBe(true))
 }
@@ -79,11 +79,11 @@ test('a shown value changes when the hub reports it, not before', async () => {
   const before = lamp.currentValues.get('on_off')
   const release = hub.faults.holdValueEvents()
   const { setProperty, controlling } = useDeviceControl()
-  const sent = setProperty(store.getDevice('worktop')!, 'onOff', !before)
+  const request = setProperty(store.getDevice('worktop')!, 'onOff', !before)
   expect(controlling.value).toBe(true)
-  expect(await sent).toBe(true)
+  expect(await request).toBe(true)
   expect(controlling.value).toBe(false)
-  await heard()
+  await waitForHub()
   hub.hub.emitTo('device:worktop', 'value_changed', {
     deviceId: 'worktop',
     valueKey: 'mark',
@@ -101,10 +101,10 @@ test('setting a property finds its value, and a toast shows the hub’s reason f
   const { setProperty } = useDeviceControl()
   const toasts = useToastStore()
   hub.journal.clear()
-  const sent = () => hub.journal.entries.map(({ path, body }) => [path.split('/')[5], body])
+  const sentCommands = () => hub.journal.entries.map(({ path, body }) => [path.split('/')[5], body])
   await setProperty(store.getDevice('garage-door')!, 'upDown', true)
   await setProperty(store.getDevice('garage-door')!, 'upDown', false)
-  expect(sent()).toEqual([
+  expect(sentCommands()).toEqual([
     ['move_down', { value: true }],
     ['move_up', { value: false }],
   ])
@@ -121,31 +121,31 @@ test('setting a property finds its value, and a toast shows the hub’s reason f
   expect(toasts.toasts.slice(before).map(({ message }) => message)).toEqual([
     'Cannot control position: Value not found on this device',
   ])
-  expect(sent()).toEqual([])
+  expect(sentCommands()).toEqual([])
 })
 
 test('components that show the same device share one subscription, also after a reconnect', async () => {
-  const tellRoom = (id: string, value: number) =>
+  const emitToRoom = (id: string, value: number) =>
     hub.hub.emitTo(`device:${id}`, 'value_changed', { deviceId: id, valueKey: 'mark', value })
   const id = ref('fridge')
   const tile = view(id)
   const dialog = view('fridge')
-  await heard()
+  await waitForHub()
   dialog.close()
-  await heard()
-  tellRoom('fridge', 1)
+  await waitForHub()
+  emitToRoom('fridge', 1)
   await vi.waitFor(() => expect(tile.currentValues.get('mark')).toBe(1))
 
   await reconnect()
-  tellRoom('fridge', 2)
+  emitToRoom('fridge', 2)
   await vi.waitFor(() => expect(tile.currentValues.get('mark')).toBe(2))
 
   id.value = 'freezer'
   expect(tile.currentValues.has('mark')).toBe(false)
   expect(tile.currentValues.get('temperature')).toBe(valueOf('freezer', 'temperature'))
-  await heard()
-  tellRoom('fridge', 3)
-  tellRoom('freezer', 4)
+  await waitForHub()
+  emitToRoom('fridge', 3)
+  emitToRoom('freezer', 4)
   await vi.waitFor(() => expect(tile.currentValues.get('mark')).toBe(4))
 
   tile.close()
@@ -166,11 +166,11 @@ test('the values of a drag are sent in order, and the last one stays', async () 
   hub.faults.delay('POST /devices/bookshelf/values/brightness/control', 60)
   for (const place of [10, 20, 30, 40]) brightness.value = place
   expect(brightness.value).toBe(40)
-  const seen: number[] = []
-  scope.run(() => watch(brightness, (value) => seen.push(value)))
+  const shownValues: number[] = []
+  scope.run(() => watch(brightness, (value) => shownValues.push(value)))
   await vi.waitFor(() => expect(valueOf('bookshelf', 'brightness')).toBe(40))
   expect(hub.journal.entries.map(({ body }) => body)).toEqual([{ value: 10 }, { value: 40 }])
-  expect(seen).toEqual([])
+  expect(shownValues).toEqual([])
 
   const before = brightness.value
   hub.faults.fail('POST /devices/bookshelf/values/brightness/control', 503)
@@ -208,21 +208,21 @@ test('records without an id are left out, and records without a name can be sort
 
   const { sections } = groupRoomsByArea(store.rooms, store.areas)
   expect(sections.map(({ rooms }) => rooms.map(({ id }) => id))).toEqual([['d'], []])
-  const groups = groupByRooms([], placesOf(store.rooms, store.areas), { empty: true })
+  const groups = groupByRooms([], indexRecords(store.rooms, store.areas), { empty: true })
   expect(groups.flatMap(({ rooms }) => rooms.map(({ room }) => room.id)).sort()).toEqual(['c', 'd'])
   await store.refresh()
 })
 
 test('a device that is reported twice is listed once', async () => {
-  const told = (id: string) => store.devices.filter((device) => device.id === id).length
+  const countById = (id: string) => store.devices.filter((device) => device.id === id).length
   for (const id of ['twice', 'twice', 'worktop', 'last']) hub.hub.emit('device:created', { id })
-  await vi.waitFor(() => expect(told('last')).toBe(1))
-  expect([told('twice'), told('worktop')]).toEqual([1, 1])
+  await vi.waitFor(() => expect(countById('last')).toBe(1))
+  expect([countById('twice'), countById('worktop')]).toEqual([1, 1])
   expect(store.getDevice('worktop')!.deviceValues).not.toEqual([])
 })
 
 test('after a reconnect the devices are loaded, and the whole home if its data is old', async () => {
-  const readAgain = async () => {
+  const countReloads = async () => {
     hub.journal.clear()
     await reconnect()
     await vi.waitFor(() => expect(hub.journal.of('GET /devices')).toHaveLength(1))
@@ -232,9 +232,9 @@ test('after a reconnect the devices are loaded, and the whole home if its data i
     )
   }
   store.lastUpdated = Date.now() - 10_000
-  expect(await readAgain()).toEqual([1, 0, 0, 0, 0])
+  expect(await countReloads()).toEqual([1, 0, 0, 0, 0])
   store.lastUpdated = Date.now() - 31_000
-  expect(await readAgain()).toEqual([1, 1, 1, 1, 1])
+  expect(await countReloads()).toEqual([1, 1, 1, 1, 1])
 
   // Rooms aren't reloaded after a short interruption, but as soon as the data is 30 seconds old.
   store.lastUpdated = Date.now() - 29_000

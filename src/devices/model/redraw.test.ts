@@ -32,7 +32,7 @@ test('in a home with 5,000 devices, a changed value renders only the components 
     }),
   )
 
-  let drawn: string[] = []
+  let renderLog: string[] = []
   const Tile = defineComponent({
     props: { device: { type: Object as PropType<Device>, required: true } },
     setup(props) {
@@ -41,38 +41,38 @@ test('in a home with 5,000 devices, a changed value renders only the components 
         () => props.device.deviceValues,
       )
       return () => {
-        drawn.push(props.device.id)
+        renderLog.push(props.device.id)
         return h('p', `${props.device.deviceName} ${String(currentValues.get('on_off'))}`)
       }
     },
   })
   const Page = () => {
-    drawn.push('page')
+    renderLog.push('page')
     return store.sortedDevices.slice(0, 40).map((device) => h(Tile, { key: device.id, device }))
   }
   const page = mount(Page)
   const record = computed(() => store.getDevice('d1')!.deviceValues![0]!)
-  watchEffect(() => drawn.push(`record ${String(record.value.currentValue)}`))
-  expect(drawn).toHaveLength(42)
+  watchEffect(() => renderLog.push(`record ${String(record.value.currentValue)}`))
+  expect(renderLog).toHaveLength(42)
 
   const change = async (deviceId: string, valueKey: string, value: unknown) => {
-    drawn = []
+    renderLog = []
     dispatchHubEvent('value_changed', { deviceId, valueKey, value })
     dispatchHubEvent('device_value_changed', { deviceId, valueKey, value })
     await nextTick()
     vi.advanceTimersByTime(250)
     await nextTick()
-    return drawn
+    return renderLog
   }
   expect(await change('d1', 'on_off', true)).toEqual(['record true', 'd1'])
   expect(page.text()).toContain('Device 1 true')
   expect(await change('d2', 'power', 40)).toEqual([])
   expect(await change('d4000', 'on_off', true)).toEqual([])
 
-  drawn = []
+  renderLog = []
   store.updateDevice('d1', { shortName: 'Hall' })
   await nextTick()
-  expect(drawn).toEqual(['page', 'd1'])
+  expect(renderLog).toEqual(['page', 'd1'])
   page.unmount()
   vi.useRealTimers()
 })
@@ -104,39 +104,39 @@ test('many changes are shown together, a single one or one that the user waits f
   setActivePinia(createPinia())
   useEntitiesStore()
   const view = effectScope()
-  const heard: unknown[] = []
+  const receivedValues: unknown[] = []
   view.run(() => {
     const { currentValues } = useDeviceLiveValues('meter')
     watch(
       () => currentValues.get('power'),
-      (value) => heard.push(value),
+      (value) => receivedValues.push(value),
       { flush: 'sync' },
     )
   })
   const report = (value: number) =>
     dispatchHubEvent('device_value_changed', { deviceId: 'meter', valueKey: 'power', value })
   for (const value of [1, 2, 3]) report(value)
-  expect(heard).toEqual([1])
+  expect(receivedValues).toEqual([1])
   vi.advanceTimersByTime(250)
-  expect(heard).toEqual([1, 2, 3])
+  expect(receivedValues).toEqual([1, 2, 3])
   vi.advanceTimersByTime(250)
   report(4)
-  expect(heard).toEqual([1, 2, 3, 4])
+  expect(receivedValues).toEqual([1, 2, 3, 4])
   useEntitiesStore().prioritizeDevice('meter')
   report(5)
-  expect(heard).toEqual([1, 2, 3, 4, 5])
+  expect(receivedValues).toEqual([1, 2, 3, 4, 5])
 
-  heard.length = 0
+  receivedValues.length = 0
   vi.advanceTimersByTime(5000)
-  const flood = Array.from({ length: 100 }, (_, index) => index + 10)
-  flood.forEach(report)
+  const manyValues = Array.from({ length: 100 }, (_, index) => index + 10)
+  manyValues.forEach(report)
   vi.advanceTimersByTime(250)
-  expect(heard).toEqual(flood)
+  expect(receivedValues).toEqual(manyValues)
   report(200)
   vi.advanceTimersByTime(250)
-  expect(heard).toEqual(flood)
+  expect(receivedValues).toEqual(manyValues)
   vi.advanceTimersByTime(1250)
-  expect(heard).toEqual([...flood, 200])
+  expect(receivedValues).toEqual([...manyValues, 200])
   expect(useEntitiesStore().isNoisy).toBe(false)
   view.stop()
   vi.useRealTimers()

@@ -20,15 +20,15 @@ export const deviceTypeOrder = [
 /** The sort order of records without an area, room or order of their own: they come last. */
 const LAST = 999_999
 
-interface Placed<T> {
+interface SortEntry<T> {
   item: T
   orders: (number | null | undefined)[]
   name: string | null | undefined
 }
 
 /** Sorts by the first of the `orders` that differs, then by name. */
-function sorted<T>(places: Placed<T>[]): T[] {
-  return places
+function sorted<T>(entries: SortEntry<T>[]): T[] {
+  return entries
     .sort((a, b) => {
       for (let level = 0; level < a.orders.length; level++) {
         const difference = (a.orders[level] ?? LAST) - (b.orders[level] ?? LAST)
@@ -47,12 +47,12 @@ export function sortDevices(
   rooms: readonly Room[],
   areas: readonly Area[],
 ): Device[] {
-  const roomOf = indexById(rooms)
-  const areaOf = indexById(areas)
+  const roomsById = indexById(rooms)
+  const areasById = indexById(areas)
   return sorted(
     devices.map((device) => {
-      const room = lookUp(roomOf, device.roomId)
-      const area = lookUp(areaOf, room?.areaId)
+      const room = lookUp(roomsById, device.roomId)
+      const area = lookUp(areasById, room?.areaId)
       return {
         item: device,
         orders: [area?.sortOrder, room?.sortOrder, device.sortOrder],
@@ -63,11 +63,11 @@ export function sortDevices(
 }
 
 export function sortRooms(rooms: readonly Room[], areas: readonly Area[]): Room[] {
-  const areaOf = indexById(areas)
+  const areasById = indexById(areas)
   return sorted(
     rooms.map((room) => ({
       item: room,
-      orders: [lookUp(areaOf, room.areaId)?.sortOrder, room.sortOrder],
+      orders: [lookUp(areasById, room.areaId)?.sortOrder, room.sortOrder],
       name: room.roomName,
     })),
   )

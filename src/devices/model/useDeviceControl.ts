@@ -55,12 +55,12 @@ export function withoutPowerMeter(
   keys: readonly string[],
   values: readonly DeviceValue[] = [],
 ): readonly string[] {
-  const valueOf = (key: string) =>
+  const valueWithKey = (key: string) =>
     values.find(({ valueKey }) => (valueKey ?? '').toLowerCase() === key)
-  const power = keys.includes('power') ? valueOf('power') : undefined
+  const power = keys.includes('power') ? valueWithKey('power') : undefined
   if (!power || !isMeasured(power)) return keys
-  const others = keys.filter((key) => key !== 'power')
-  return others.some(valueOf) ? others : keys
+  const otherKeys = keys.filter((key) => key !== 'power')
+  return otherKeys.some(valueWithKey) ? otherKeys : keys
 }
 
 /**
@@ -73,10 +73,10 @@ export function findValueByKeys(
 ): DeviceValue | undefined {
   const values = device.deviceValues ?? device.values ?? []
   const lowerCase = keys.map((key) => key.toLowerCase())
-  const wanted = withoutPowerMeter(lowerCase, values)
+  const wantedKeys = withoutPowerMeter(lowerCase, values)
   return (
-    values.find(({ valueKey }) => wanted.includes((valueKey ?? '').toLowerCase())) ??
-    values.find(({ name }) => wanted.some((key) => (name ?? '').toLowerCase().includes(key)))
+    values.find(({ valueKey }) => wantedKeys.includes((valueKey ?? '').toLowerCase())) ??
+    values.find(({ name }) => wantedKeys.some((key) => (name ?? '').toLowerCase().includes(key)))
   )
 }
 
@@ -91,15 +91,15 @@ function valueKeysOf(property: string, value: unknown): string[] {
  * Shows a failure as a toast, unless the same text is still visible: dragging a slider can send
  * many requests that all fail.
  */
-function toastOnce(failure: string) {
-  const isSaid = useToastStore().toasts.some(({ message }) => message === failure)
-  if (!isSaid) useToast().error(failure)
+function toastOnce(errorText: string) {
+  const isShown = useToastStore().toasts.some(({ message }) => message === errorText)
+  if (!isShown) useToast().error(errorText)
 }
 
 /** Sends a user's changes to the hub. The screen follows when the hub reports the new value. */
 export function useDeviceControl() {
-  const running = ref(0)
-  const controlling = computed(() => running.value > 0)
+  const runningRequests = ref(0)
+  const controlling = computed(() => runningRequests.value > 0)
 
   /**
    * Resolves to true if the hub accepted the value. Never rejects: after a failure it shows a toast
@@ -124,7 +124,7 @@ export function useDeviceControl() {
     value: unknown,
     label = valueKey,
   ): Promise<boolean> {
-    running.value++
+    runningRequests.value++
     useEntitiesStore().prioritizeDevice(device.id)
     try {
       await apiSend('POST', apiPath`/devices/${device.id}/values/${valueKey}/control`, { value })
@@ -135,7 +135,7 @@ export function useDeviceControl() {
       toastOnce(`Failed to set ${label}: ${reason}`)
       return false
     } finally {
-      running.value--
+      runningRequests.value--
     }
   }
 

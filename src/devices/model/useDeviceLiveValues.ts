@@ -30,26 +30,26 @@ export function useDeviceLiveValues(
     for (const { valueKey, currentValue } of list) {
       if (valueKey) updateValue(valueKey, currentValue ?? null)
     }
-    const heard = useEntitiesStore().pendingValuesOf(toValue(deviceId))
-    heard?.forEach((value, valueKey) => updateValue(valueKey, value))
+    const pendingValues = useEntitiesStore().pendingValuesOf(toValue(deviceId))
+    pendingValues?.forEach((value, valueKey) => updateValue(valueKey, value))
   }
 
-  let leave: (() => void) | undefined
+  let unsubscribe: (() => void) | undefined
   // `flush: 'sync'`, so that the component's own watchers never see the values of the previous
   // device.
   watch(
     () => [toValue(deviceId), values?.()] as const,
-    ([id, list], before) => {
-      if (id !== before?.[0]) {
-        leave?.()
+    ([id, list], previous) => {
+      if (id !== previous?.[0]) {
+        unsubscribe?.()
         currentValues.clear()
-        leave = id ? useEntitiesStore().followDevice(id, updateValue) : undefined
+        unsubscribe = id ? useEntitiesStore().followDevice(id, updateValue) : undefined
       }
-      if (list && list !== before?.[1]) initializeValues(list)
+      if (list && list !== previous?.[1]) initializeValues(list)
     },
     { immediate: true, flush: 'sync' },
   )
-  onScopeDispose(() => leave?.())
+  onScopeDispose(() => unsubscribe?.())
 
   return { currentValues, initializeValues, updateValue }
 }

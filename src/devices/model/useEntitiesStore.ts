@@ -32,7 +32,9 @@ const RETRY_MS = 10_000
 
 type Payload = { id: string } & Record<string, unknown>
 
-/** The client's copy of the home: read once after sign-in, then kept current by the hub's events. */
+/**
+ * The client's copy of the home: read once after sign-in, then kept current by the hub's events.
+ */
 export const useEntitiesStore = defineStore('entities', () => {
   const log = changeLog()
   const devices = recordList<Device>(log)
@@ -40,7 +42,7 @@ export const useEntitiesStore = defineStore('entities', () => {
   const areas = recordList<Area>(log)
   const scenes = recordList<Scene>(log)
   const integrations = recordList<Integration>(log)
-  const kinds = [devices, rooms, areas, scenes, integrations]
+  const recordLists = [devices, rooms, areas, scenes, integrations]
 
   /** All device values by id. If two have the same id, the first one is used. */
   const values = computed(() =>
@@ -53,8 +55,8 @@ export const useEntitiesStore = defineStore('entities', () => {
   const lastUpdated = ref(0)
 
   const latest = latestWins()
-  let wanted = false
-  let nextLoad: ReturnType<typeof setTimeout> | undefined
+  let isInUse = false
+  let loadTimer: ReturnType<typeof setTimeout> | undefined
   let hasBeenOnline = false
   /** True if values may have changed since the devices were last requested. */
   let hasMissedChanges = false
@@ -68,7 +70,7 @@ export const useEntitiesStore = defineStore('entities', () => {
 
   async function load(task: 'load' | 'refresh') {
     const isLatest = latest()
-    clearTimeout(nextLoad)
+    clearTimeout(loadTimer)
     loading.value = true
     error.value = null
     reportedMeanwhile = new Map()
@@ -104,7 +106,7 @@ export const useEntitiesStore = defineStore('entities', () => {
 
   /** Loads the home unless that has been done. Rejects if it fails. */
   function initialize(): Promise<void> {
-    wanted = true
+    isInUse = true
     if (loaded.value) return Promise.resolve()
     if (isCloudMode() && !hubOnline.value && !loading.value) {
       console.log('[EntitiesStore] Skipping initialization in cloud mode (not connected to hub)')
@@ -119,8 +121,8 @@ export const useEntitiesStore = defineStore('entities', () => {
   }
 
   function scheduleLoad(milliseconds: number) {
-    clearTimeout(nextLoad)
-    nextLoad = setTimeout(() => void refresh(), milliseconds)
+    clearTimeout(loadTimer)
+    loadTimer = setTimeout(() => void refresh(), milliseconds)
   }
 
   const isStale = () => lastUpdated.value === 0 || Date.now() - lastUpdated.value > STALE_MS
@@ -145,18 +147,18 @@ export const useEntitiesStore = defineStore('entities', () => {
     const isLatest = latest()
     reportedMeanwhile = new Map()
     runningReads++
-    const sent = await readDevices().catch(() => null)
+    const sentDevices = await readDevices().catch(() => null)
     runningReads--
     if (!isLatest()) return
-    if (!sent) return scheduleLoad(RETRY_MS)
-    const missed = sent.flatMap((device) => {
-      const known = devices.get(device.id)
-      const newer = [reportedMeanwhile.get(device.id), pendingValuesOf(device.id)]
-      return (known ? changedValues(known, device) : []).filter(
-        ({ valueKey }) => !newer.some((values) => values?.has(valueKey)),
+    if (!sentDevices) return scheduleLoad(RETRY_MS)
+    const missedChanges = sentDevices.flatMap((device) => {
+      const storedDevice = devices.get(device.id)
+      const newerValues = [reportedMeanwhile.get(device.id), pendingValuesOf(device.id)]
+      return (storedDevice ? changedValues(storedDevice, device) : []).filter(
+        ({ valueKey }) => !newerValues.some((values) => values?.has(valueKey)),
       )
     })
-    assume(missed)
+    assume(missedChanges)
   }
 
   /**
@@ -167,7 +169,7 @@ export const useEntitiesStore = defineStore('entities', () => {
   onHubConnect(() => {
     const missedSomething = hasBeenOnline
     hasBeenOnline = true
-    if (!wanted) return
+    if (!isInUse) return
     if (!loading.value && isStale()) {
       void refresh()
       return
@@ -182,8 +184,8 @@ export const useEntitiesStore = defineStore('entities', () => {
 
   onSessionEnd(() => {
     latest.drop()
-    clearTimeout(nextLoad)
-    wanted = false
+    clearTimeout(loadTimer)
+    isInUse = false
     hasBeenOnline = false
     loadFirst.drop()
     loadMissedValues.drop()
@@ -191,7 +193,7 @@ export const useEntitiesStore = defineStore('entities', () => {
     loaded.value = false
     error.value = null
     lastUpdated.value = 0
-    for (const { list } of kinds) list.value = []
+    for (const { list } of recordLists) list.value = []
   })
 
   const { assume, followDevice, pendingValuesOf, prioritizeDevice, isNoisy } = useValueFeed(
@@ -301,7 +303,7 @@ export const useEntitiesStore = defineStore('entities', () => {
   }
 })
 
-const read = async <T extends { id: string }>(
+const readList = async <T extends { id: string }>(
   path: string,
   normalize: (record: object) => T,
 ): Promise<T[]> => normalizeList(await apiJson(path), normalize)
@@ -312,10 +314,10 @@ const readDevices = async () =>
 async function readHome() {
   const [devices, rooms, areas, scenes, integrations] = await Promise.all([
     readDevices(),
-    read('/rooms', normalizeRoom),
-    read('/areas', normalizeArea),
-    read('/scenes', normalizeScene),
-    read('/integrations', normalizeIntegration),
+    readList('/rooms', normalizeRoom),
+    readList('/areas', normalizeArea),
+    readList('/scenes', normalizeScene),
+    readList('/integrations', normalizeIntegration),
   ])
   return { devices, rooms, areas, scenes, integrations }
 }

@@ -46,8 +46,8 @@ export function useSetpoint<T>({
   assume,
   cancelWhenChanged,
 }: SetpointOptions<T>): WritableComputedRef<T> {
-  const chosen = shallowRef<{ value: T; at: number }>()
-  let sent: { value: T } | undefined
+  const userChoice = shallowRef<{ value: T; at: number }>()
+  let sentChoice: { value: T } | undefined
   /**
    * Values that were sent before the last one. Their reports can still arrive after the response to
    * the last one, and must not replace it on the screen.
@@ -58,39 +58,39 @@ export function useSetpoint<T>({
   let settleTimer: ReturnType<typeof setTimeout> | undefined
 
   function choose(value: T) {
-    chosen.value = { value, at: Date.now() }
+    userChoice.value = { value, at: Date.now() }
     clearTimeout(settleTimer)
     clearTimeout(debounceTimer)
-    const pause = toValue(debounceMs)
-    if (pause) debounceTimer = setTimeout(run, pause)
-    else void run()
+    const delay = toValue(debounceMs)
+    if (delay) debounceTimer = setTimeout(sendNewest, delay)
+    else void sendNewest()
   }
 
-  async function run() {
+  async function sendNewest() {
     debounceTimer = undefined
     if (sending) return
     sending = true
-    let accepted = false
+    let isAccepted = false
     try {
-      while (chosen.value && chosen.value !== sent && !debounceTimer) {
-        if (hasSlept(chosen.value.at)) {
-          accepted = false
+      while (userChoice.value && userChoice.value !== sentChoice && !debounceTimer) {
+        if (hasSlept(userChoice.value.at)) {
+          isAccepted = false
           break
         }
-        if (sent) earlierValues.add(sent.value)
-        sent = chosen.value
-        earlierValues.delete(sent.value)
-        const before = reading()
-        accepted = await send(sent.value)
-        const isReported = !Object.is(reading(), before) && !earlierValues.has(reading())
-        if (accepted && !isReported) assume?.(sent.value)
+        if (sentChoice) earlierValues.add(sentChoice.value)
+        sentChoice = userChoice.value
+        earlierValues.delete(sentChoice.value)
+        const oldReading = reading()
+        isAccepted = await send(sentChoice.value)
+        const isReported = !Object.is(reading(), oldReading) && !earlierValues.has(reading())
+        if (isAccepted && !isReported) assume?.(sentChoice.value)
       }
     } finally {
       sending = false
     }
     if (debounceTimer) return
-    if (!accepted) showReported()
-    else if (!Object.is(reading(), sent?.value)) waitForReport()
+    if (!isAccepted) showReported()
+    else if (!Object.is(reading(), sentChoice?.value)) waitForReport()
     else if (!assume) showReported()
   }
 
@@ -101,27 +101,30 @@ export function useSetpoint<T>({
 
   function showReported() {
     clearTimeout(settleTimer)
-    chosen.value = undefined
-    sent = undefined
+    userChoice.value = undefined
+    sentChoice = undefined
     earlierValues.clear()
   }
 
   function dropUnsent() {
     clearTimeout(debounceTimer)
     debounceTimer = undefined
-    if (sending) chosen.value = undefined
+    if (sending) userChoice.value = undefined
     else showReported()
   }
 
   watch(reading, (value) => {
     if (sending || debounceTimer) return
     if (earlierValues.has(value)) waitForReport()
-    else if (!assume || !Object.is(value, chosen.value?.value)) showReported()
+    else if (!assume || !Object.is(value, userChoice.value?.value)) showReported()
   })
   if (cancelWhenChanged) watch(cancelWhenChanged, dropUnsent, { flush: 'sync' })
   // Don't cancel values that are still waiting to be sent: a user who changes a value and closes
   // the dialog wants that value.
   onScopeDispose(() => clearTimeout(settleTimer))
 
-  return computed({ get: () => (chosen.value ? chosen.value.value : reading()), set: choose })
+  return computed({
+    get: () => (userChoice.value ? userChoice.value.value : reading()),
+    set: choose,
+  })
 }

@@ -25,7 +25,7 @@ type Listener = (valueKey: string, value: unknown) => void
 /** The newest changed values, by device id and value key. */
 export type ValueChanges = Map<string, Values>
 
-function valuesOf(changes: ValueChanges, deviceId: string): Values {
+function getOrAddValues(changes: ValueChanges, deviceId: string): Values {
   const known = changes.get(deviceId)
   if (known) return known
   const values: Values = new Map()
@@ -36,7 +36,7 @@ function valuesOf(changes: ValueChanges, deviceId: string): Values {
 /** Adds newer changes to `changes`. */
 export function mergeChanges(changes: ValueChanges, newer: ValueChanges) {
   for (const [deviceId, values] of newer) {
-    const merged = valuesOf(changes, deviceId)
+    const merged = getOrAddValues(changes, deviceId)
     for (const [key, value] of values) merged.set(key, value)
   }
 }
@@ -67,10 +67,10 @@ export function applyValues(device: Device | undefined, changes: Values | undefi
 /** Returns the values that differ between a device's record and what the hub has just sent. */
 export function changedValues(device: Device, sent: Device): DeviceValueChange[] {
   if (!device.deviceValues) return []
-  const known = indexOf(device.deviceValues)
+  const storedValues = indexOf(device.deviceValues)
   return (sent.deviceValues ?? [])
     .filter(({ valueKey, currentValue }) => {
-      const value = known.get(valueKey)
+      const value = storedValues.get(valueKey)
       return value && JSON.stringify(value.currentValue) !== JSON.stringify(currentValue)
     })
     .map(({ valueKey, currentValue: value }) => ({ deviceId: device.id, valueKey, value }))
@@ -78,39 +78,39 @@ export function changedValues(device: Device, sent: Device): DeviceValueChange[]
 
 /**
  * Receives the changed values of all devices. They are collected for a moment and then passed on
- * together: first to `store`, which updates the records, then to the listeners of each device. This
- * way, many changes at the same time cause only one render.
+ * together: first to `updateRecords`, which updates the records, then to the listeners of each
+ * device. This way, many changes at the same time cause only one render.
  */
-export function useValueFeed(store: (changes: ValueChanges) => void) {
-  const views = new Map<string, Set<Listener>>()
+export function useValueFeed(updateRecords: (changes: ValueChanges) => void) {
+  const listenersByDevice = new Map<string, Set<Listener>>()
   /**
    * True while the home reports more changes than the screen can follow. The app then stops its
    * animations.
    */
   const isNoisy = ref(false)
-  let waiting: ValueChanges = new Map()
-  let lastStep = -Infinity
+  let pendingChanges: ValueChanges = new Map()
+  let lastFlush = -Infinity
   let prioritized = { deviceId: '', until: 0 }
 
   const batcher = createBatcher<DeviceValueChange>(
     () => (isNoisy.value ? NOISY_BATCH_MS : BATCH_MS),
     (changes) => {
       const now = performance.now()
-      const seconds = Math.max(BATCH_MS, now - lastStep) / 1000
+      const seconds = Math.max(BATCH_MS, now - lastFlush) / 1000
       isNoisy.value = changes.length / seconds > NOISY_PER_SECOND
-      lastStep = now
-      const newest = waiting
-      waiting = new Map()
-      store(newest)
+      lastFlush = now
+      const newestValues = pendingChanges
+      pendingChanges = new Map()
+      updateRecords(newestValues)
       for (const { deviceId, valueKey, value } of changes) {
-        views.get(deviceId)?.forEach((listener) => listener(valueKey, value))
+        listenersByDevice.get(deviceId)?.forEach((listener) => listener(valueKey, value))
       }
     },
   )
 
   function receive(change: DeviceValueChange | null) {
     if (!change?.deviceId || !change.valueKey) return
-    valuesOf(waiting, change.deviceId).set(change.valueKey, change.value)
+    getOrAddValues(pendingChanges, change.deviceId).set(change.valueKey, change.value)
     batcher.add(change)
     if (change.deviceId === prioritized.deviceId && performance.now() < prioritized.until)
       batcher.flush()
@@ -123,9 +123,9 @@ export function useValueFeed(store: (changes: ValueChanges) => void) {
   onHubEvent('value_changed', receive)
   onHubEvent('device_value_changed', receive)
 
-  onHubConnect(() => views.forEach((_, id) => useSocketStore().subscribe('device', id)))
+  onHubConnect(() => listenersByDevice.forEach((_, id) => useSocketStore().subscribe('device', id)))
   onSessionEnd(() => {
-    waiting.clear()
+    pendingChanges.clear()
     batcher.flush()
   })
 
@@ -134,21 +134,21 @@ export function useValueFeed(store: (changes: ValueChanges) => void) {
    * ends this.
    */
   function followDevice(deviceId: string, listener: Listener): () => void {
-    const listeners = views.get(deviceId) ?? new Set()
+    const listeners = listenersByDevice.get(deviceId) ?? new Set()
     if (!listeners.size) {
-      views.set(deviceId, listeners)
+      listenersByDevice.set(deviceId, listeners)
       useSocketStore().subscribe('device', deviceId)
     }
     listeners.add(listener)
     return () => {
       if (!listeners.delete(listener) || listeners.size) return
-      views.delete(deviceId)
+      listenersByDevice.delete(deviceId)
       useSocketStore().unsubscribe('device', deviceId)
     }
   }
 
   /** Returns changes of a device that have arrived but are not in its record yet. */
-  const pendingValuesOf = (deviceId: string): Values | undefined => waiting.get(deviceId)
+  const pendingValuesOf = (deviceId: string): Values | undefined => pendingChanges.get(deviceId)
 
   /** Call this when a user controls a device, so that its next changes are shown at once. */
   const prioritizeDevice = (deviceId: string) => {

@@ -25,24 +25,25 @@ export function deviceTree(
   rooms: readonly TreeRoom[],
   areas: readonly TreeArea[],
 ): TreeRow[] {
-  const roomOf = new Map(rooms.map((room) => [room.id, room]))
-  const areaOf = new Map(areas.map((area) => [area.id, area]))
-  const areaIdOf = ({ roomId }: PickerDevice) => roomOf.get(roomId ?? '')?.areaId
+  const roomsById = new Map(rooms.map((room) => [room.id, room]))
+  const areasById = new Map(areas.map((area) => [area.id, area]))
+  const areaIdOf = ({ roomId }: PickerDevice) => roomsById.get(roomId ?? '')?.areaId
   const groups = [...groupRecords(devices, areaIdOf)]
 
-  const rank = (areaId: string) => (areaOf.has(areaId) ? 0 : areaId === UNASSIGNED ? 2 : 1)
-  const nameOf = (areaId: string) => areaOf.get(areaId)?.areaName ?? ''
+  const rank = (areaId: string) => (areasById.has(areaId) ? 0 : areaId === UNASSIGNED ? 2 : 1)
+  const nameOf = (areaId: string) => areasById.get(areaId)?.areaName ?? ''
   groups.sort(([a], [b]) => rank(a) - rank(b) || nameOf(a).localeCompare(nameOf(b)))
 
-  return groups.flatMap(([areaId, inArea]) => {
+  return groups.flatMap(([areaId, areaDevices]) => {
     const rows: TreeRow[] = []
-    if (areaOf.has(areaId)) rows.push({ kind: 'area', key: `area ${areaId}`, name: nameOf(areaId) })
-    const byRoom = [...groupRecords(inArea, ({ roomId }) => roomOf.get(roomId ?? '')?.id)]
+    if (areasById.has(areaId))
+      rows.push({ kind: 'area', key: `area ${areaId}`, name: nameOf(areaId) })
+    const byRoom = [...groupRecords(areaDevices, ({ roomId }) => roomsById.get(roomId ?? '')?.id)]
     byRoom.sort(([a], [b]) => Number(a === UNASSIGNED) - Number(b === UNASSIGNED))
-    for (const [roomId, inRoom] of byRoom) {
-      const name = roomOf.get(roomId)?.roomName ?? 'No Room'
+    for (const [roomId, roomDevices] of byRoom) {
+      const name = roomsById.get(roomId)?.roomName ?? 'No Room'
       rows.push({ kind: 'room', key: `room ${roomId}`, name })
-      for (const device of inRoom) {
+      for (const device of roomDevices) {
         rows.push({ kind: 'device', key: `device ${device.deviceId}`, device })
       }
     }

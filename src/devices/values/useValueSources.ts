@@ -6,14 +6,15 @@ import { apiJson } from '@/core/transport'
 import type { TreeArea, TreeRoom } from './deviceTree'
 import type { PickerDevice } from './valueSelection'
 
-const running = new Map<string, Promise<unknown>>()
+const runningRequests = new Map<string, Promise<unknown>>()
 
 /**
  * A form can contain many pickers that load the same list at the same time. They share one request.
  */
 async function readList<T extends object>(path: string): Promise<T[]> {
-  const request = running.get(path) ?? apiJson(path).finally(() => running.delete(path))
-  running.set(path, request)
+  const request =
+    runningRequests.get(path) ?? apiJson(path).finally(() => runningRequests.delete(path))
+  runningRequests.set(path, request)
   return parseRecords<T>(await request, null)
 }
 
@@ -25,7 +26,11 @@ export function useValueSources(writableOnly: () => boolean) {
   const loading = ref(false)
   const failed = ref(false)
 
-  async function take<T extends object>(kind: string, path: string, store: (list: T[]) => void) {
+  async function loadList<T extends object>(
+    kind: string,
+    path: string,
+    store: (list: T[]) => void,
+  ) {
     try {
       store(await readList<T>(path))
       return true
@@ -40,15 +45,15 @@ export function useValueSources(writableOnly: () => boolean) {
     failed.value = false
     const path = writableOnly() ? '/devices/for-scenes' : '/devices/for-scenes?includeReadOnly=true'
     const [hasDevices] = await Promise.all([
-      take<PickerDevice & { id: string }>('devices', path, (list) => {
+      loadList<PickerDevice & { id: string }>('devices', path, (list) => {
         devices.value = list.map((device) => ({
           ...device,
           deviceId: device.deviceId || device.id,
           properties: parseRecords(device.properties ?? [], null),
         }))
       }),
-      take<TreeRoom>('rooms', '/rooms', (list) => (rooms.value = list)),
-      take<TreeArea>('areas', '/areas', (list) => (areas.value = list)),
+      loadList<TreeRoom>('rooms', '/rooms', (list) => (rooms.value = list)),
+      loadList<TreeArea>('areas', '/areas', (list) => (areas.value = list)),
     ])
     failed.value = !hasDevices
     loading.value = false

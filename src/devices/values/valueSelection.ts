@@ -76,7 +76,7 @@ export function traitOf({ valueType, valueKey, unit, metadata }: PickerProperty)
   }
 }
 
-export function valueText(value: unknown): string {
+export function propertyText(value: unknown): string {
   if (value === undefined || value === null) return 'N/A'
   if (typeof value === 'boolean') return value ? 'On' : 'Off'
   return typeof value === 'object' ? JSON.stringify(value) : String(value)

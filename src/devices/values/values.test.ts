@@ -7,7 +7,7 @@ import ValueInput from './ValueInput.vue'
 import ValueInputColor from './ValueInputColor.vue'
 import ValueInputEnum from './ValueInputEnum.vue'
 import ValueInputNumber from './ValueInputNumber.vue'
-import { traitOf, valueText, type PickerDevice } from './valueSelection'
+import { traitOf, propertyText, type PickerDevice } from './valueSelection'
 
 vi.mock('@/core/transport', () => ({ apiJson: vi.fn() }))
 
@@ -101,7 +101,7 @@ test.each([
   [false, 'Off'],
   [0, '0'],
   [[1, 2], '[1,2]'],
-])('%j is shown as %s', (value, text) => expect(valueText(value)).toBe(text))
+])('%j is shown as %s', (value, text) => expect(propertyText(value)).toBe(text))
 
 const page = (text: string) =>
   [...document.body.querySelectorAll<HTMLElement>('button, [role=dialog] button')].find((button) =>

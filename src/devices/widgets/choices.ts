@@ -9,26 +9,30 @@ export interface Choice {
   label: string
 }
 
-const listOf = (options: unknown): Choice[] =>
+const toChoices = (options: unknown): Choice[] =>
   Array.isArray(options)
     ? options.map(({ value, label }) => ({ value: Number(value), label: String(label) }))
     : []
 
 /**
  * Returns the options of a device value. They come from the device's record, otherwise from the hub
- * after `load` was called, otherwise from `usual`.
+ * after `load` was called, otherwise from `defaultChoices`.
  */
-export function useChoices(device: () => Device, valueKey: string, usual: Choice[]) {
+export function useChoices(device: () => Device, valueKey: string, defaultChoices: Choice[]) {
   const value = computed(() => device().deviceValues?.find((item) => item.valueKey === valueKey))
-  const own = computed(() => listOf(value.value?.enum_options))
-  const loaded = ref<Choice[]>([])
-  const named = computed(() => (own.value.length ? own.value : loaded.value))
+  const recordChoices = computed(() => toChoices(value.value?.enum_options))
+  const loadedChoices = ref<Choice[]>([])
+  const deviceChoices = computed(() =>
+    recordChoices.value.length ? recordChoices.value : loadedChoices.value,
+  )
 
   async function load() {
-    if (!value.value?.id || own.value.length) return
+    if (!value.value?.id || recordChoices.value.length) return
     try {
       const path = apiPath`/devices/values/${value.value.id}/options`
-      loaded.value = listOf((await apiJson<{ enum_options?: unknown } | null>(path))?.enum_options)
+      loadedChoices.value = toChoices(
+        (await apiJson<{ enum_options?: unknown } | null>(path))?.enum_options,
+      )
     } catch {
       // The usual options are shown instead.
     }
@@ -36,8 +40,8 @@ export function useChoices(device: () => Device, valueKey: string, usual: Choice
 
   return {
     value,
-    named,
-    choices: computed(() => (named.value.length ? named.value : usual)),
+    deviceChoices,
+    choices: computed(() => (deviceChoices.value.length ? deviceChoices.value : defaultChoices)),
     load,
   }
 }

@@ -7,7 +7,7 @@ import { normalizeDevice } from '@/devices/model/normalizers'
 import DeviceGridCell from './DeviceGridCell.vue'
 import DevicePin from './DevicePin.vue'
 import DeviceThumbnail from './DeviceThumbnail.vue'
-import { stateAccent, type Lookup } from './dialog/stateAccent'
+import { stateAccent, type ReadValue } from './dialog/stateAccent'
 import { colorOfHue, hueOfColor, lampColor } from './light/lampColor'
 import { pickStatusThumbnail, statusThumbnailBandLabel } from './statusThumbnails'
 import { widgetKind } from './widget'
@@ -23,16 +23,28 @@ test.each([
 
 test('the status picture depends on the device’s level', () => {
   const device = { thumbnailUrl: 'plain', statusThumbnailUrls: ['low', 'middle', 'high'] }
-  const shown = [0, -5, NaN, 1, 33, 34, 67, 100, 150].map((n) => pickStatusThumbnail(device, n))
-  expect(shown).toEqual(['plain', 'plain', 'plain', 'low', 'low', 'middle', 'high', 'high', 'high'])
+  const shownPictures = [0, -5, NaN, 1, 33, 34, 67, 100, 150].map((n) =>
+    pickStatusThumbnail(device, n),
+  )
+  expect(shownPictures).toEqual([
+    'plain',
+    'plain',
+    'plain',
+    'low',
+    'low',
+    'middle',
+    'high',
+    'high',
+    'high',
+  ])
   expect(pickStatusThumbnail({ ...device, statusThumbnailUrls: ['', 'b'] }, 10)).toBe('plain')
   expect(pickStatusThumbnail({ thumbnailUrl: '', statusThumbnailUrls: null }, 50)).toBeNull()
   expect([0, 1, 2].map((band) => statusThumbnailBandLabel(band, 3))).toEqual(['33%', '67%', '100%'])
 })
 
 test('pictures are loaded from the active hub, even if the page comes from elsewhere', async () => {
-  const local = { apiUrl: '/api', wsUrl: 'ws://localhost:16161' }
-  vi.stubGlobal('fetch', async () => Response.json({ mode: 'local', local }))
+  const localConfig = { apiUrl: '/api', wsUrl: 'ws://localhost:16161' }
+  vi.stubGlobal('fetch', async () => Response.json({ mode: 'local', local: localConfig }))
   await loadRuntimeConfig()
   setActiveHub('192.168.1.20', 16161)
   const url = '/api/pictures/fan'
@@ -96,7 +108,7 @@ const accentCases: [string, Record<string, unknown>, string | undefined][] = [
 test.each(accentCases)(
   'the dialog of a %s with %o has the colour %s',
   (deviceType, values, accent) => {
-    const look: Lookup = (...keys) => values[keys.find((key) => key in values) ?? '']
+    const look: ReadValue = (...keys) => values[keys.find((key) => key in values) ?? '']
     expect(stateAccent(normalizeDevice({ deviceType }), look)).toBe(accent)
   },
 )
@@ -136,16 +148,16 @@ test.each([
 test('a button that appears under a finger during a long press isn’t clicked when the finger lifts', () => {
   const cell = mount(DeviceGridCell, { props: { icon: 'lock', name: 'Gate' } })
   const opened = document.body.appendChild(document.createElement('button'))
-  const pressed = vi.fn()
-  opened.addEventListener('click', pressed)
+  const onClick = vi.fn()
+  opened.addEventListener('click', onClick)
   cell.element.dispatchEvent(new PointerEvent('pointerdown', { button: 0 }))
   vi.advanceTimersByTime(450)
   opened.dispatchEvent(new PointerEvent('pointerup', { bubbles: true }))
   opened.click()
-  expect(pressed).not.toHaveBeenCalled()
+  expect(onClick).not.toHaveBeenCalled()
   vi.advanceTimersByTime(100)
   opened.click()
-  expect(pressed).toHaveBeenCalledOnce()
+  expect(onClick).toHaveBeenCalledOnce()
   opened.remove()
   cell.unmount()
 })

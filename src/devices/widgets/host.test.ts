@@ -11,9 +11,9 @@ beforeEach(() => setActivePinia(createPinia()))
 
 test('every widget is listed in widgetRegistry.ts', () => {
   const files = import.meta.glob('./*/*Widget.vue', { eager: true, import: 'default' })
-  const used = new Set<unknown>(Object.values(widgets))
-  const unused = Object.keys(files).filter((file) => !used.has(files[file]))
-  expect(unused).toEqual(['./generic/GenericWidget.vue'])
+  const usedWidgets = new Set<unknown>(Object.values(widgets))
+  const unusedFiles = Object.keys(files).filter((file) => !usedWidgets.has(files[file]))
+  expect(unusedFiles).toEqual(['./generic/GenericWidget.vue'])
 })
 
 test.each(

@@ -16,15 +16,15 @@ afterEach(() => {
 })
 
 test('the time of the last report includes the date if it wasn’t today', async () => {
-  const heard = new Date(2026, 1, 20, 8, 15)
+  const reportTime = new Date(2026, 1, 20, 8, 15)
   const values = [
     { valueKey: 'battery', value: 3, lastUpdated: new Date(2026, 1, 19).toISOString() },
-    { valueKey: 'state', value: false, lastUpdated: heard.toISOString() },
+    { valueKey: 'state', value: false, lastUpdated: reportTime.toISOString() },
     { valueKey: 'alarm', value: null, lastUpdated: null },
   ]
   useEntitiesStore().addDevice(normalizeDevice({ id: 'leak', values }))
   const foot = mount(LastUpdated, { props: { device: useEntitiesStore().getDevice('leak')! } })
-  expect(foot.text()).toBe(`Last updated: ${heard.toLocaleString()}`)
+  expect(foot.text()).toBe(`Last updated: ${reportTime.toLocaleString()}`)
 
   // A report counts even if the value hasn't changed.
   const now = new Date()

@@ -1,6 +1,6 @@
 import { expect, test, vi } from 'vitest'
 import { detectorKind } from './binarySensor/detectorKinds'
-import { button, report, sent, show, stage } from './harness'
+import { button, reportValue, sentCommands, mountWidget, testContext } from './widgetTestHelpers'
 import { levelOf, spacedName, unitOf } from './sensor/readings'
 
 vi.mock('@/core/transport', () => ({
@@ -35,7 +35,7 @@ test.each([
   [{ a: null, b: { value: 21.55, unit: '°C' }, c: 40, d: 3 }, '21.6°C • 40'],
   [{ a: null }, '—'],
 ])('a sensor tile with %o shows %s', async (values, status) => {
-  const tile = await show('sensor', values, 'button')
+  const tile = await mountWidget('sensor', values, 'button')
   expect(tile.text()).toContain(status)
 })
 
@@ -53,26 +53,26 @@ test.each([
   [{ state: 'unavailable' }, '—'],
   [{ battery: 0 }, '—'],
 ])('a detector with %o shows %s', async (values, text) => {
-  expect((await show('binary_sensor', values, 'button')).text()).toContain(text)
-  stage.widget.unmount()
-  expect((await show('binary_sensor', values, 'control')).text()).toContain(text)
+  expect((await mountWidget('binary_sensor', values, 'button')).text()).toContain(text)
+  testContext.widget.unmount()
+  expect((await mountWidget('binary_sensor', values, 'control')).text()).toContain(text)
 })
 
 test.each(['binary_sensor_alarm__', ''])(
   'an alarm whose keys have the prefix %j is armed and cleared with the same keys',
   async (prefix) => {
     const values = { occupancy: 1, [`${prefix}armed`]: false, [`${prefix}alarm`]: true }
-    await show('binary_sensor', values, 'control')
-    expect(stage.widget.text()).toContain('ALARM')
-    await stage.widget.find('[role=switch]').trigger('click')
+    await mountWidget('binary_sensor', values, 'control')
+    expect(testContext.widget.text()).toContain('ALARM')
+    await testContext.widget.find('[role=switch]').trigger('click')
     await button('Clear').trigger('click')
-    expect(sent()).toEqual([
+    expect(sentCommands()).toEqual([
       [`${prefix}armed`, true],
       [`${prefix}alarm`, false],
     ])
-    await report(`${prefix}alarm`, false)
-    expect(stage.widget.text()).toContain('Active')
-    expect(stage.widget.text()).not.toContain('Alarm Triggered')
+    await reportValue(`${prefix}alarm`, false)
+    expect(testContext.widget.text()).toContain('Active')
+    expect(testContext.widget.text()).not.toContain('Alarm Triggered')
   },
 )
 
@@ -84,8 +84,8 @@ test.each([
   [{ State: 'armed_away' }, 'Armed Away', true],
   [{ state: 'triggered' }, 'Triggered!', false],
 ])('an alarm panel with %o is %s', async (values, label, armed) => {
-  expect((await show('alarm', values, 'button')).text()).toContain(label)
-  stage.widget.unmount()
-  const cell = await show('alarm', values, 'grid')
+  expect((await mountWidget('alarm', values, 'button')).text()).toContain(label)
+  testContext.widget.unmount()
+  const cell = await mountWidget('alarm', values, 'grid')
   expect(cell.find('button').attributes('aria-pressed')).toBe(String(armed))
 })

@@ -11,11 +11,11 @@ const blend = (from: Channels, to: Channels, part: number) =>
   `rgb(${from.map((channel, i) => Math.round(channel + (to[i]! - channel) * part)).join(', ')})`
 
 /** The range of a room thermostat, in °C. */
-export const ROOM = { min: 16, max: 24, step: 0.5 }
+export const ROOM_RANGE = { min: 16, max: 24, step: 0.5 }
 
 /** Returns the colour for a target temperature, from blue at 16 °C to red at 24 °C. */
 export const roomColor = (target: number) =>
-  blend(blue, red, positionInRange(target, ROOM.min, ROOM.max))
+  blend(blue, red, positionInRange(target, ROOM_RANGE.min, ROOM_RANGE.max))
 
 /**
  * Returns a colour from blue through amber to red, for a device with a range of its own. `share` is
@@ -29,12 +29,13 @@ export const rangeColor = (share: number) =>
  * name also contains "temperature".
  */
 export function roomTemperature(
-  live: ReadonlyMap<string, unknown>,
+  liveValues: ReadonlyMap<string, unknown>,
   { deviceValues = [] }: Device,
 ): number | null {
   const keys = ['current_temperature', 'temperature']
-  const others = deviceValues.filter(({ valueKey }) => !/target|setpoint/i.test(valueKey))
+  const measuredValues = deviceValues.filter(({ valueKey }) => !/target|setpoint/i.test(valueKey))
   const key =
-    keys.find((name) => live.has(name)) ?? findValueByKeys({ deviceValues: others }, keys)?.valueKey
-  return key === undefined ? null : toTwoDecimals(live.get(key))
+    keys.find((name) => liveValues.has(name)) ??
+    findValueByKeys({ deviceValues: measuredValues }, keys)?.valueKey
+  return key === undefined ? null : toTwoDecimals(liveValues.get(key))
 }

@@ -3,16 +3,16 @@ import { swallowNextClick } from '@/ui/swallowNextClick'
 
 const HOLD_MS = 400
 /** A finger that moves further than this is scrolling, not pressing. */
-const SLOP_PX = 10
+const MAX_MOVE_PX = 10
 
 /**
  * Distinguishes a tap from a long press. If the pointer moves away, neither is called. Bind
  * `onPointerDown` to `pointerdown`, `onPointerUp` to `pointerup`, and `onPointerCancel` to
  * `pointerleave` and `pointercancel`.
  */
-export function useLongPress(tap: () => void, hold: () => void) {
+export function useLongPress(onTap: () => void, onHold: () => void) {
   let timer: ReturnType<typeof setTimeout> | undefined
-  let moving: AbortController | undefined
+  let moveListener: AbortController | undefined
 
   function onPointerDown(event: PointerEvent) {
     if (event.button !== 0) return
@@ -26,30 +26,30 @@ export function useLongPress(tap: () => void, hold: () => void) {
       onPointerCancel()
       // A dialog that opens under the finger must not receive the click when the finger is lifted.
       swallowNextClick()
-      hold()
+      onHold()
     }, HOLD_MS)
   }
 
   function followFinger({ pointerId, clientX, clientY }: PointerEvent) {
-    moving = new AbortController()
+    moveListener = new AbortController()
     const follow = (event: PointerEvent) => {
       if (event.pointerId !== pointerId) return
-      const way = Math.hypot(event.clientX - clientX, event.clientY - clientY)
-      if (way > SLOP_PX) onPointerCancel()
+      const distance = Math.hypot(event.clientX - clientX, event.clientY - clientY)
+      if (distance > MAX_MOVE_PX) onPointerCancel()
     }
-    window.addEventListener('pointermove', follow, { signal: moving.signal })
+    window.addEventListener('pointermove', follow, { signal: moveListener.signal })
   }
 
   function onPointerUp() {
     if (timer === undefined) return
     onPointerCancel()
-    tap()
+    onTap()
   }
 
   function onPointerCancel() {
     clearTimeout(timer)
     timer = undefined
-    moving?.abort()
+    moveListener?.abort()
   }
 
   onScopeDispose(onPointerCancel)

@@ -11,7 +11,7 @@ import type { WidgetProps } from './widget'
  * renders again when any of them changes.
  */
 export function useWidget(props: WidgetProps) {
-  const { currentValues: live, updateValue } = useDeviceLiveValues(
+  const { currentValues: liveValues, updateValue } = useDeviceLiveValues(
     () => props.device.id,
     () => props.device.deviceValues,
   )
@@ -21,7 +21,7 @@ export function useWidget(props: WidgetProps) {
    * Returns whether the device has a value with one of these keys, even if it has not been reported
    * yet.
    */
-  const has = (...keys: string[]) => keys.some((key) => live.has(key))
+  const has = (...keys: string[]) => keys.some((key) => liveValues.has(key))
 
   /**
    * Returns the first of these keys that the device has, spelled in upper and lower case as in its
@@ -31,7 +31,7 @@ export function useWidget(props: WidgetProps) {
     const values = props.device.deviceValues
     const keys = withoutPowerMeter(names, values)
     return (
-      keys.find((name) => live.has(name)) ??
+      keys.find((name) => liveValues.has(name)) ??
       values?.find(({ valueKey }) => keys.includes((valueKey ?? '').toLowerCase()))?.valueKey
     )
   }
@@ -42,7 +42,9 @@ export function useWidget(props: WidgetProps) {
    */
   function read(...keys: string[]): unknown {
     const key = keyOf(...keys)
-    return key === undefined ? findValueByKeys(props.device, keys)?.currentValue : live.get(key)
+    return key === undefined
+      ? findValueByKeys(props.device, keys)?.currentValue
+      : liveValues.get(key)
   }
 
   /**
@@ -51,5 +53,5 @@ export function useWidget(props: WidgetProps) {
    */
   const send = (property: string, value: unknown) => setProperty(props.device, property, value)
 
-  return { live, has, keyOf, read, send, setValue, updateValue, busy }
+  return { liveValues, has, keyOf, read, send, setValue, updateValue, busy }
 }

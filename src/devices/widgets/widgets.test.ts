@@ -1,6 +1,13 @@
 import { flushPromises } from '@vue/test-utils'
 import { expect, test, vi } from 'vitest'
-import { button, report, sent, show, stage, touchBar } from './harness'
+import {
+  button,
+  reportValue,
+  sentCommands,
+  mountWidget,
+  testContext,
+  dragOnBar,
+} from './widgetTestHelpers'
 
 /*
  * Tests the widgets as a user operates them: what is sent to the hub, and when the widget changes.
@@ -13,40 +20,40 @@ vi.mock('@/core/transport', () => ({
 }))
 
 test('a tile changes when the hub reports, not when it is pressed', async () => {
-  const tile = await show('switch', { on_off: false }, 'button')
+  const tile = await mountWidget('switch', { on_off: false }, 'button')
   await tile.find('button').trigger('click')
   await flushPromises()
-  expect(sent()).toEqual([['on_off', true]])
+  expect(sentCommands()).toEqual([['on_off', true]])
   expect(tile.text()).toContain('Off')
-  await report('on_off', true)
+  await reportValue('on_off', true)
   expect(tile.text()).toContain('On')
   await button('Device controls').trigger('click')
-  expect(sent()).toHaveLength(1)
+  expect(sentCommands()).toHaveLength(1)
   expect(tile.emitted('open-control-modal')).toHaveLength(1)
 })
 
 test('clicking the tile of a dimmable light opens its controls, and that of a simple one switches it', async () => {
-  await show('light', { on_off: true, brightness: 40 }, 'button')
-  await stage.widget.find('button').trigger('click')
-  expect(stage.widget.emitted('open-control-modal')).toHaveLength(1)
-  expect(sent()).toEqual([])
-  await report('on_off', false)
-  expect(stage.widget.text()).toContain('Off (40%)')
-  stage.widget.unmount()
-  await show('light', { on_off: true }, 'button')
-  await stage.widget.find('button').trigger('click')
-  expect(sent()).toEqual([['on_off', false]])
+  await mountWidget('light', { on_off: true, brightness: 40 }, 'button')
+  await testContext.widget.find('button').trigger('click')
+  expect(testContext.widget.emitted('open-control-modal')).toHaveLength(1)
+  expect(sentCommands()).toEqual([])
+  await reportValue('on_off', false)
+  expect(testContext.widget.text()).toContain('Off (40%)')
+  testContext.widget.unmount()
+  await mountWidget('light', { on_off: true }, 'button')
+  await testContext.widget.find('button').trigger('click')
+  expect(sentCommands()).toEqual([['on_off', false]])
 })
 
 test('a lamp is set to the colour and colour temperature under the pointer', async () => {
-  await show('light', { on_off: true, color: '#ff0000', color_temp: 3000 }, 'control')
-  await touchBar('Hue', 1 / 3)
-  expect(sent()).toEqual([['color', '#00ff00']])
+  await mountWidget('light', { on_off: true, color: '#ff0000', color_temp: 3000 }, 'control')
+  await dragOnBar('Hue', 1 / 3)
+  expect(sentCommands()).toEqual([['color', '#00ff00']])
   for (const place of [0, 0.5, 1]) {
-    await touchBar('Color Temperature', place)
+    await dragOnBar('Color Temperature', place)
     await vi.advanceTimersByTimeAsync(300)
   }
-  expect(sent().slice(1)).toEqual([
+  expect(sentCommands().slice(1)).toEqual([
     ['color_temp', 2000],
     ['color_temp', 4250],
     ['color_temp', 6500],
@@ -68,117 +75,121 @@ test.each([
 ])(
   'a %s with %o shows and sets its switch, not its power meter',
   async (type, values, status, command) => {
-    const tile = await show(type, values, 'button')
+    const tile = await mountWidget(type, values, 'button')
     expect(tile.text()).toContain(status)
     await tile.find('button').trigger('click')
-    expect(sent()).toEqual([command])
+    expect(sentCommands()).toEqual([command])
   },
 )
 
 test('brightness is sent when it has stopped changing', async () => {
-  await show('light', { on_off: true, brightness: 10 }, 'control')
-  await touchBar('Brightness', 0.9, 0.5, 0.25)
+  await mountWidget('light', { on_off: true, brightness: 10 }, 'control')
+  await dragOnBar('Brightness', 0.9, 0.5, 0.25)
   await button('50').trigger('click')
   await vi.advanceTimersByTimeAsync(299)
-  expect(sent()).toEqual([])
+  expect(sentCommands()).toEqual([])
   await vi.advanceTimersByTimeAsync(1)
-  expect(sent()).toEqual([['brightness', 50]])
+  expect(sentCommands()).toEqual([['brightness', 50]])
 })
 
 test('dimming is always stopped, even if the start fails or the dialog closes', async () => {
   const up = { decr_incr: 1, data: 1 }
   const stop = { decr_incr: 0, data: 0 }
-  await show('light', { on_off: true, brightness: 10, dim_step: null }, 'control')
+  await mountWidget('light', { on_off: true, brightness: 10, dim_step: null }, 'control')
   let started = () => {}
-  stage.answer = () => new Promise<void>((resolve) => (started = resolve))
+  testContext.answer = () => new Promise<void>((resolve) => (started = resolve))
   const dim = button('Dim Up (hold to dim)')
   await dim.trigger('pointerdown', { button: 0 })
   await dim.trigger('pointerup')
-  expect(sent()).toEqual([['dim_step', up]])
+  expect(sentCommands()).toEqual([['dim_step', up]])
   started()
   await flushPromises()
-  expect(sent()).toEqual([
+  expect(sentCommands()).toEqual([
     ['dim_step', up],
     ['dim_step', stop],
   ])
   started()
   await flushPromises()
 
-  stage.answer = () => Promise.reject(new Error('Timeout'))
+  testContext.answer = () => Promise.reject(new Error('Timeout'))
   vi.spyOn(console, 'error').mockReturnValue()
   await dim.trigger('pointerdown', { button: 0 })
-  stage.widget.unmount()
+  testContext.widget.unmount()
   await flushPromises()
-  expect(sent().slice(2)).toEqual([
+  expect(sentCommands().slice(2)).toEqual([
     ['dim_step', up],
     ['dim_step', stop],
   ])
 })
 
 test('a cover can be opened, and "Stop" is sent like a button that is pressed and released', async () => {
-  await show('cover', { position: 100, move_up: null, move_down: null, stop: null }, 'control')
+  await mountWidget(
+    'cover',
+    { position: 100, move_up: null, move_down: null, stop: null },
+    'control',
+  )
   await button('Open').trigger('click')
   await flushPromises()
-  expect(sent()).toEqual([['move_up', false]])
+  expect(sentCommands()).toEqual([['move_up', false]])
 
-  stage.answer = () => new Promise((resolve) => setTimeout(resolve, 500))
+  testContext.answer = () => new Promise((resolve) => setTimeout(resolve, 500))
   await button('Stop').trigger('click')
   await vi.advanceTimersByTimeAsync(599)
-  expect(sent().slice(1)).toEqual([['stop', true]])
+  expect(sentCommands().slice(1)).toEqual([['stop', true]])
   await vi.advanceTimersByTimeAsync(1)
-  expect(sent().slice(1)).toEqual([
+  expect(sentCommands().slice(1)).toEqual([
     ['stop', true],
     ['stop', false],
   ])
 })
 
 test('a cover can be stopped while another request is running', async () => {
-  await show('cover', { move_down: null, stop: null }, 'control')
-  stage.answer = () => new Promise(() => {})
+  await mountWidget('cover', { move_down: null, stop: null }, 'control')
+  testContext.answer = () => new Promise(() => {})
   for (const name of ['Close', 'Open', 'Stop']) await button(name).trigger('click')
-  expect(sent()).toEqual([
+  expect(sentCommands()).toEqual([
     ['move_down', true],
     ['stop', true],
   ])
 })
 
 test('a waiting position or brightness is dropped after "Stop" or "Switch off"', async () => {
-  await show('cover', { position: 100, stop: null }, 'control')
-  stage.answer = () => new Promise((resolve) => setTimeout(resolve, 500))
-  await touchBar('Position', 0.4, 0.2)
+  await mountWidget('cover', { position: 100, stop: null }, 'control')
+  testContext.answer = () => new Promise((resolve) => setTimeout(resolve, 500))
+  await dragOnBar('Position', 0.4, 0.2)
   await button('Stop').trigger('click')
   await vi.advanceTimersByTimeAsync(2000)
-  expect(sent()).toEqual([
+  expect(sentCommands()).toEqual([
     ['position', 40],
     ['stop', true],
     ['stop', false],
   ])
-  await touchBar('Position', 0.3)
-  expect(sent().at(-1)).toEqual(['position', 30])
-  stage.widget.unmount()
+  await dragOnBar('Position', 0.3)
+  expect(sentCommands().at(-1)).toEqual(['position', 30])
+  testContext.widget.unmount()
 
-  await show('light', { on_off: true, brightness: 10 }, 'control')
-  await touchBar('Brightness', 0.25)
+  await mountWidget('light', { on_off: true, brightness: 10 }, 'control')
+  await dragOnBar('Brightness', 0.25)
   await button('Switch off').trigger('click')
   await vi.advanceTimersByTimeAsync(2000)
-  expect(sent().slice(4)).toEqual([['on_off', false]])
+  expect(sentCommands().slice(4)).toEqual([['on_off', false]])
 })
 
 test.each([
   [130, 'translateY(0%)', 'translateY(94%)'],
   [-20, 'translateY(-100%)', 'translateY(0%)'],
 ])('a shade with the position %i is drawn within its window', async (position, shade, handle) => {
-  await show('cover', { position }, 'control')
-  const parts = stage.widget.findAll<HTMLElement>('[style*="translateY"]')
+  await mountWidget('cover', { position }, 'control')
+  const parts = testContext.widget.findAll<HTMLElement>('[style*="translateY"]')
   expect(parts.map(({ element }) => element.style.transform)).toEqual([shade, handle])
 })
 
 test('a cover is sent the last position of a drag', async () => {
-  await show('cover', { position: 100 }, 'control')
-  stage.answer = () => new Promise((resolve) => setTimeout(resolve, 50))
-  await touchBar('Position', 0.1, 0.2, 0.4, 0.6)
+  await mountWidget('cover', { position: 100 }, 'control')
+  testContext.answer = () => new Promise((resolve) => setTimeout(resolve, 50))
+  await dragOnBar('Position', 0.1, 0.2, 0.4, 0.6)
   await vi.advanceTimersByTimeAsync(200)
-  expect(sent()).toEqual([
+  expect(sentCommands()).toEqual([
     ['position', 10],
     ['position', 60],
   ])
@@ -191,19 +202,19 @@ test.each([
 ])(
   'the icon of a fan with %s rotates at the right speed',
   async (_, labels, speed, status, period) => {
-    stage.answer = (path) =>
+    testContext.answer = (path) =>
       path === '/devices/values/it.fan_speed/options'
         ? { enum_options: labels?.map((label, value) => ({ value: String(value), label })) }
         : []
-    const tile = await show('fan', { fan_speed: speed }, 'button')
+    const tile = await mountWidget('fan', { fan_speed: speed }, 'button')
     expect(tile.text()).toContain(status)
     const { animationDuration } = tile.find<HTMLElement>('.animate-spin').element.style
     expect(parseFloat(animationDuration)).toBe(period)
     await tile.find('button').trigger('click')
-    await report('fan_speed', 0)
+    await reportValue('fan_speed', 0)
     expect(tile.find('.animate-spin').exists()).toBe(false)
     await tile.find('button').trigger('click')
-    expect(sent()).toEqual([
+    expect(sentCommands()).toEqual([
       ['fan_speed', 0],
       ['fan_speed', 1],
     ])
@@ -219,22 +230,22 @@ test.each([
 ])(
   'a lock that is read from %s is controlled through the same value',
   async (_, values, shown, command) => {
-    await show('lock', values, 'control')
-    expect(stage.widget.find('p').text()).toBe(shown)
+    await mountWidget('lock', values, 'control')
+    expect(testContext.widget.find('p').text()).toBe(shown)
     await button(shown === 'Locked' ? 'Unlock' : 'Lock').trigger('click')
-    expect(sent()).toEqual([command])
+    expect(sentCommands()).toEqual([command])
   },
 )
 
 test('clicking the tile of a lock doesn’t unlock it, but that of a door strike opens it', async () => {
-  await show('lock', { state: true }, 'button')
-  await stage.widget.find('button').trigger('click')
-  expect(sent()).toEqual([])
-  expect(stage.widget.emitted('open-control-modal')).toHaveLength(1)
-  stage.widget.unmount()
-  await show('strike_lock', { latch: bolt(true) }, 'button')
-  await stage.widget.find('button').trigger('click')
-  expect(sent()).toEqual([['latch', true]])
+  await mountWidget('lock', { state: true }, 'button')
+  await testContext.widget.find('button').trigger('click')
+  expect(sentCommands()).toEqual([])
+  expect(testContext.widget.emitted('open-control-modal')).toHaveLength(1)
+  testContext.widget.unmount()
+  await mountWidget('strike_lock', { latch: bolt(true) }, 'button')
+  await testContext.widget.find('button').trigger('click')
+  expect(sentCommands()).toEqual([['latch', true]])
 })
 
 test.each([
@@ -245,5 +256,5 @@ test.each([
   [{ a: { value: { value: 5 } } }, '5'],
   [{}, 'unheard_of'],
 ])('a device of an unknown class with %o shows %s', async (values, text) => {
-  expect((await show('unheard_of', values, 'button')).text()).toContain(text)
+  expect((await mountWidget('unheard_of', values, 'button')).text()).toContain(text)
 })

@@ -105,7 +105,7 @@ export async function readDatapoints(integrationId: string): Promise<DatapointSe
 }
 
 /** For each type, the names of the fields that hold a datapoint's id and its name. */
-const fields: [DatapointType, id: string, name: string][] = [
+const idAndNameFields: [DatapointType, id: string, name: string][] = [
   ['knx', 'knx_address_id', 'addressName'],
   ['modbus', 'modbus_register_id', 'register_name'],
   ['bacnet', 'bacnet_object_id', 'object_name'],
@@ -113,9 +113,9 @@ const fields: [DatapointType, id: string, name: string][] = [
 ]
 
 export const rowsOf = (set: DatapointSet): DatapointRow[] =>
-  fields.flatMap(([type, id, name]) =>
+  idAndNameFields.flatMap(([type, id, name]) =>
     set[type].map((point) => {
-      const own = point as Record<string, unknown>
-      return { ...point, id: String(own[id] ?? ''), name: String(own[name] ?? ''), type }
+      const values = point as Record<string, unknown>
+      return { ...point, id: String(values[id] ?? ''), name: String(values[name] ?? ''), type }
     }),
   )

@@ -17,7 +17,7 @@ export function formatRawValue(value: unknown): string {
  * Four bytes can be a float or an integer. If the float would be larger than this, they are read as
  * an integer.
  */
-const TOO_LARGE = 1e10
+const MAX_FLOAT = 1e10
 
 function formatBytes(bytes: Uint8Array): string {
   const view = new DataView(bytes.buffer)
@@ -33,7 +33,7 @@ function formatBytes(bytes: Uint8Array): string {
     }
     case 4: {
       const number = view.getFloat32(0)
-      return Math.abs(number) < TOO_LARGE ? number.toFixed(2) : String(view.getInt32(0))
+      return Math.abs(number) < MAX_FLOAT ? number.toFixed(2) : String(view.getInt32(0))
     }
     default:
       return `0x${Array.from(bytes, (byte) => byte.toString(16).padStart(2, '0')).join('')}`

@@ -2,7 +2,7 @@ const MINUTE = 60_000
 const HOUR = 60 * MINUTE
 const DAY = 24 * HOUR
 
-const age = (time: unknown) => {
+const parseAge = (time: unknown) => {
   const date = typeof time === 'string' || typeof time === 'number' ? new Date(time) : undefined
   if (!date || !time || Number.isNaN(date.getTime())) return undefined
   return { date, ms: Date.now() - date.getTime() }
@@ -10,19 +10,19 @@ const age = (time: unknown) => {
 
 /** Returns "Just now", "5m ago" or "3h ago", and after a day the date and time. */
 export function formatLastUpdated(time: unknown): string {
-  const since = age(time)
-  if (!since) return '-'
-  if (since.ms < HOUR) return minutesAgo(since.ms)
-  if (since.ms < DAY) return `${Math.floor(since.ms / HOUR)}h ago`
-  const clock = since.date.toLocaleTimeString(undefined, { hour: '2-digit', minute: '2-digit' })
-  return `${since.date.toLocaleDateString()} ${clock}`
+  const elapsed = parseAge(time)
+  if (!elapsed) return '-'
+  if (elapsed.ms < HOUR) return minutesAgo(elapsed.ms)
+  if (elapsed.ms < DAY) return `${Math.floor(elapsed.ms / HOUR)}h ago`
+  const clock = elapsed.date.toLocaleTimeString(undefined, { hour: '2-digit', minute: '2-digit' })
+  return `${elapsed.date.toLocaleDateString()} ${clock}`
 }
 
 /** Like `formatLastUpdated`, but returns the date and time after one hour already. */
 export function formatAddressUpdated(time: unknown): string {
-  const since = age(time)
-  if (!since) return '-'
-  return since.ms < HOUR ? minutesAgo(since.ms) : since.date.toLocaleString()
+  const elapsed = parseAge(time)
+  if (!elapsed) return '-'
+  return elapsed.ms < HOUR ? minutesAgo(elapsed.ms) : elapsed.date.toLocaleString()
 }
 
 const minutesAgo = (ms: number) => (ms < MINUTE ? 'Just now' : `${Math.floor(ms / MINUTE)}m ago`)

@@ -3,7 +3,7 @@ import { useHubRecord } from '@/core/useHubRecord'
 import { reasonOf } from '@/ui/useActions'
 import { readDatapoints, type DatapointSet } from './datapoints'
 
-const FAILED = 'Failed to load datapoints'
+const ERROR_TEXT = 'Failed to load datapoints'
 
 /**
  * Loads an integration's datapoints when the list is opened. Later changes of their values don't
@@ -21,5 +21,5 @@ export const useIntegrationDatapoints = (integrationId: () => string) =>
       return { set: await readDatapoints(integrationId()) }
     },
     errorText: (error) =>
-      error instanceof ApiError && error.status >= 400 ? FAILED : reasonOf(error, FAILED),
+      error instanceof ApiError && error.status >= 400 ? ERROR_TEXT : reasonOf(error, ERROR_TEXT),
   })

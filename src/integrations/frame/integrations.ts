@@ -59,10 +59,10 @@ export const onIntegrationChanged = changeHook.on
 
 /**
  * Makes the integration's page reload the record. If the hub needs time to apply the change,
- * `later` delays that by so many milliseconds.
+ * `delayMs` delays that by so many milliseconds.
  */
-export function notifyIntegrationChanged(id: string, later = 0) {
-  if (later) setTimeout(() => void changeHook.trigger(id), later)
+export function notifyIntegrationChanged(id: string, delayMs = 0) {
+  if (delayMs) setTimeout(() => void changeHook.trigger(id), delayMs)
   else void changeHook.trigger(id)
 }
 

@@ -44,24 +44,27 @@ export function useIntegrationForm<F extends object>(
 
   watch(integration, (record) => {
     Object.assign(form, edit.follow(fill(record), { ...form }))
-    stored.value = edit.begun
+    stored.value = edit.original
   })
 
   /**
-   * Saves the form. If the user is still typing in a field, pass its name as `typing`, so that it
-   * is left out.
+   * Saves the form. If the user is still typing in a field, pass its name as `unfinishedField`, so
+   * that it is left out.
    */
-  const save = (typing?: keyof F) =>
+  const save = (unfinishedField?: keyof F) =>
     oneSaveAtATime(async () => {
-      let now = integration()
-      const { id } = now
-      const mine = { ...form }
-      if (typing) mine[typing] = stored.value[typing]
-      const read = async () => fill((now = await readIntegration(id)))
-      await edit.save(mine, read, (merged) =>
-        saveIntegration(id, changes?.(merged) ?? { config: { ...now.config, ...config(merged) } }),
+      let latestRecord = integration()
+      const { id } = latestRecord
+      const values = { ...form }
+      if (unfinishedField) values[unfinishedField] = stored.value[unfinishedField]
+      const read = async () => fill((latestRecord = await readIntegration(id)))
+      await edit.save(values, read, (merged) =>
+        saveIntegration(
+          id,
+          changes?.(merged) ?? { config: { ...latestRecord.config, ...config(merged) } },
+        ),
       )
-      stored.value = edit.begun
+      stored.value = edit.original
     })
 
   const actions = useActions()

@@ -34,21 +34,21 @@ export function useIntegrationLogs(integrationId: string) {
   const live = ref(true)
   const filter = reactive({ severity: '', eventType: '', search: '' })
 
-  const steps = createBatcher<IntegrationLogEntry>(UPDATE_INTERVAL_MS, (arrived) => {
-    entries.value = [...arrived.reverse(), ...entries.value].slice(0, MAX_ENTRIES)
+  const batcher = createBatcher<IntegrationLogEntry>(UPDATE_INTERVAL_MS, (newEntries) => {
+    entries.value = [...newEntries.reverse(), ...entries.value].slice(0, MAX_ENTRIES)
   })
   onHubEvent<unknown>(`logs:${integrationId}`, (entry) => {
-    if (live.value && isRecord(entry)) steps.add(entry as unknown as IntegrationLogEntry)
+    if (live.value && isRecord(entry)) batcher.add(entry as unknown as IntegrationLogEntry)
   })
-  onScopeDispose(steps.flush)
+  onScopeDispose(batcher.flush)
 
-  const holds = (text: unknown, part: string) => !part || String(text ?? '').includes(part)
-  const shown = computed(() =>
+  const containsText = (text: unknown, part: string) => !part || String(text ?? '').includes(part)
+  const filteredEntries = computed(() =>
     entries.value.filter(
       ({ severity, eventType, message }) =>
         (!filter.severity || severity === filter.severity) &&
-        holds(eventType, filter.eventType) &&
-        holds(message, filter.search),
+        containsText(eventType, filter.eventType) &&
+        containsText(message, filter.search),
     ),
   )
   const count = (severity: string) =>
@@ -58,7 +58,7 @@ export function useIntegrationLogs(integrationId: string) {
     entries,
     live,
     filter,
-    shown,
+    filteredEntries,
     counts: computed(() => ({
       total: entries.value.length,
       info: count('info'),
@@ -66,7 +66,7 @@ export function useIntegrationLogs(integrationId: string) {
       error: count('error'),
     })),
     clear() {
-      steps.flush()
+      batcher.flush()
       entries.value = []
     },
   }

@@ -103,7 +103,7 @@ test("a late response for one dialog doesn't change the next one", async () => {
   await editor.edit(entry!)
   answerNow()
   await adding
-  expect(editor.eligible.value.map(({ id }) => id)).toEqual([entry!.deviceId])
+  expect(editor.eligibleDevices.value.map(({ id }) => id)).toEqual([entry!.deviceId])
 })
 
 test('new passcodes are valid and differ', () => {

@@ -16,7 +16,7 @@ export interface MatterBridgeStatus {
   pairingCode: string
 }
 
-const unknown: MatterBridgeStatus = {
+const emptyStatus: MatterBridgeStatus = {
   running: false,
   commissioned: false,
   fabricCount: 0,
@@ -28,7 +28,10 @@ const unknown: MatterBridgeStatus = {
 /** Loads the state of a bridge. The page's header and the tab below it share one request. */
 export const useBridgeStatus = createSharedLoader(async (integrationId) => {
   const answer = await apiJson(apiPath`/integrations/${integrationId}/matter-bridge/status`)
-  return fillDefaults((isRecord(answer) ? answer : {}) as unknown as MatterBridgeStatus, unknown)
+  return fillDefaults(
+    (isRecord(answer) ? answer : {}) as unknown as MatterBridgeStatus,
+    emptyStatus,
+  )
 })
 
 /** Like `useBridgeStatus`, but also reloads the state when the integration's record changes. */

@@ -2,7 +2,7 @@
  * Returns the state of an action's button. Only one action can run at a time, so the buttons of the
  * others are disabled.
  */
-export const buttonState = (action: string, running?: string) => ({
-  loading: running === action,
-  disabled: Boolean(running) && running !== action,
+export const buttonState = (action: string, runningAction?: string) => ({
+  loading: runningAction === action,
+  disabled: Boolean(runningAction) && runningAction !== action,
 })

@@ -67,18 +67,18 @@ export interface ZigbeeDevice {
   available?: boolean
 }
 
-const list =
-  <T extends object>(call: string, name: string, key: string & keyof T) =>
+const listReader =
+  <T extends object>(path: string, name: string, key: string & keyof T) =>
   async (id: string) =>
-    listFromResponse<T>(await apiJson(`${apiPath`/integrations/${id}`}/${call}`), name, key)
+    listFromResponse<T>(await apiJson(`${apiPath`/integrations/${id}`}/${path}`), name, key)
 
-const nodesIn = list<ZigbeeNode>('zigbee-nodes', 'nodes', 'ieeeAddress')
-export const readNodes = async (id: string) => (await nodesIn(id)).map(wholeNode)
-export const readGroups = list<ZigbeeGroup>('zigbee/groups', 'groups', 'groupId')
-export const readDevices = list<ZigbeeDevice>('devices', 'devices', 'id')
-export const readAdapters = list<ZigbeeAdapter>('zigbee/adapters', 'adapters', 'path')
+const readRawNodes = listReader<ZigbeeNode>('zigbee-nodes', 'nodes', 'ieeeAddress')
+export const readNodes = async (id: string) => (await readRawNodes(id)).map(completeNode)
+export const readGroups = listReader<ZigbeeGroup>('zigbee/groups', 'groups', 'groupId')
+export const readDevices = listReader<ZigbeeDevice>('devices', 'devices', 'id')
+export const readAdapters = listReader<ZigbeeAdapter>('zigbee/adapters', 'adapters', 'path')
 
-const wholeNode = (node: ZigbeeNode): ZigbeeNode => ({
+const completeNode = (node: ZigbeeNode): ZigbeeNode => ({
   ...node,
   endpoints: recordsOrEmpty<ZigbeeEndpoint>(node.endpoints).map((endpoint) => ({
     ...endpoint,

@@ -22,10 +22,10 @@ class Source extends EventTarget {
 let now = 0
 let sources: Source[] = []
 let oscillators = 0
-const param = () => ({ value: 0, setValueAtTime() {}, linearRampToValueAtTime() {} })
+const audioParam = () => ({ value: 0, setValueAtTime() {}, linearRampToValueAtTime() {} })
 
 const contexts: FakeAudioContext[] = []
-let touched = Promise.resolve()
+let untilTouched = Promise.resolve()
 
 class FakeAudioContext extends EventTarget {
   state = 'running'
@@ -34,18 +34,18 @@ class FakeAudioContext extends EventTarget {
     contexts.push(this)
   }
   resume = async () => {
-    await touched
+    await untilTouched
     this.state = 'running'
   }
   destination = {}
   get currentTime() {
     return now
   }
-  createGain = () => ({ gain: param(), connect() {}, disconnect() {} })
+  createGain = () => ({ gain: audioParam(), connect() {}, disconnect() {} })
   createBufferSource = () => new Source()
   createOscillator() {
     oscillators++
-    return { frequency: param(), connect() {}, start() {}, stop() {} }
+    return { frequency: audioParam(), connect() {}, start() {}, stop() {} }
   }
   createBuffer = (_: number, frames: number, rate: number) => {
     if (!frames) throw new RangeError('An empty buffer')
@@ -54,7 +54,7 @@ class FakeAudioContext extends EventTarget {
   decodeAudioData = async (bytes: ArrayBuffer) => ({ url: new TextDecoder().decode(bytes) })
 }
 
-const heard = () => sources.map(({ buffer }) => buffer?.url)
+const playedUrls = () => sources.map(({ buffer }) => buffer?.url)
 
 beforeAll(async () => {
   vi.spyOn(console, 'log').mockReturnValue()
@@ -72,27 +72,27 @@ beforeEach(() => {
 
 test('sounds play one after another, and one that can’t be loaded is skipped', async () => {
   const first = enqueueAudio('/first')
-  const gone = enqueueAudio('/gone')
+  const missingSound = enqueueAudio('/gone')
   const last = enqueueAudio('/last')
-  await vi.waitFor(() => expect(heard()).toEqual(['/first']))
+  await vi.waitFor(() => expect(playedUrls()).toEqual(['/first']))
   sources[0]!.stop()
   await first
-  await expect(gone).rejects.toThrow('Audio fetch failed: 404')
-  await vi.waitFor(() => expect(heard()).toEqual(['/first', '/last']))
+  await expect(missingSound).rejects.toThrow('Audio fetch failed: 404')
+  await vi.waitFor(() => expect(playedUrls()).toEqual(['/first', '/last']))
   sources[1]!.stop()
   await last
 })
 
 test('an urgent sound stops the current one and clears the queue', async () => {
-  const displaced = [enqueueAudio('/one'), enqueueAudio('/two')]
-  await vi.waitFor(() => expect(heard()).toEqual(['/one']))
+  const interrupted = [enqueueAudio('/one'), enqueueAudio('/two')]
+  await vi.waitFor(() => expect(playedUrls()).toEqual(['/one']))
   // The second urgent sound is added while the first is still being fetched.
-  displaced.push(enqueueAudio('/urgent', 'urgent'), enqueueAudio('/later'))
+  interrupted.push(enqueueAudio('/urgent', 'urgent'), enqueueAudio('/later'))
   const urgent = enqueueAudio('/most-urgent', 'urgent')
-  for (const result of await Promise.allSettled(displaced)) {
+  for (const result of await Promise.allSettled(interrupted)) {
     expect(result).toMatchObject({ reason: { message: 'Interrupted by urgent audio' } })
   }
-  await vi.waitFor(() => expect(heard()).toEqual(['/one', '/most-urgent']))
+  await vi.waitFor(() => expect(playedUrls()).toEqual(['/one', '/most-urgent']))
   sources[1]!.stop()
   await urgent
 })
@@ -100,28 +100,28 @@ test('an urgent sound stops the current one and clears the queue', async () => {
 test('announcements that were blocked for too long are not played at the first touch', async () => {
   vi.useFakeTimers()
   let touch = () => {}
-  touched = new Promise((resolve) => (touch = resolve))
+  untilTouched = new Promise((resolve) => (touch = resolve))
   contexts.forEach((context) => (context.state = 'suspended'))
-  const old = Promise.allSettled([enqueueAudio('/dinner'), enqueueAudio('/laundry')])
+  const blockedSounds = Promise.allSettled([enqueueAudio('/dinner'), enqueueAudio('/laundry')])
   await vi.advanceTimersByTimeAsync(3_600_000)
-  expect((await old).map(({ status }) => status)).toEqual(['rejected', 'rejected'])
-  const news = enqueueAudio('/doorbell')
+  expect((await blockedSounds).map(({ status }) => status)).toEqual(['rejected', 'rejected'])
+  const doorbell = enqueueAudio('/doorbell')
   touch()
-  await vi.waitFor(() => expect(heard()).toEqual(['/doorbell']))
+  await vi.waitFor(() => expect(playedUrls()).toEqual(['/doorbell']))
   sources[0]!.stop()
-  await news
+  await doorbell
   vi.useRealTimers()
 })
 
 test('a sound that a phone call has suspended continues when the next one is added', async () => {
   const first = enqueueAudio('/first')
-  await vi.waitFor(() => expect(heard()).toEqual(['/first']))
+  await vi.waitFor(() => expect(playedUrls()).toEqual(['/first']))
   contexts.forEach((context) => (context.state = 'suspended'))
   const next = enqueueAudio('/next')
   await vi.waitFor(() => expect(contexts.some(({ state }) => state === 'running')).toBe(true))
   sources[0]!.stop()
   await first
-  await vi.waitFor(() => expect(heard()).toEqual(['/first', '/next']))
+  await vi.waitFor(() => expect(playedUrls()).toEqual(['/first', '/next']))
   sources[1]!.stop()
   await next
 })
@@ -145,8 +145,8 @@ test('the ring of an incoming call comes before the ringback tone, and each call
     vi.advanceTimersByTime(ms)
     return oscillators
   }
-  let [endOwnCall, endDoor, endCall] = [() => {}, () => {}, () => {}]
-  expect(notesAfter(() => (endOwnCall = startRingbackTone()))).toBe(2)
+  let [endOutgoingCall, endDoor, endCall] = [() => {}, () => {}, () => {}]
+  expect(notesAfter(() => (endOutgoingCall = startRingbackTone()))).toBe(2)
   expect(notesAfter(() => (endDoor = startRingTone()))).toBe(8)
   expect(notesAfter(() => (endCall = startRingTone()))).toBe(0)
   expect(notesAfter(endCall, 3850)).toBe(8)
@@ -154,7 +154,7 @@ test('the ring of an incoming call comes before the ringback tone, and each call
   expect(isRinging.value).toBe(true)
   expect(notesAfter(endDoor)).toBe(2)
   expect(isRinging.value).toBe(false)
-  expect(notesAfter(endOwnCall, 10_000)).toBe(0)
+  expect(notesAfter(endOutgoingCall, 10_000)).toBe(0)
   vi.useRealTimers()
 })
 
@@ -168,7 +168,7 @@ test('the chunks of an announcement play without gaps, and a late chunk plays at
   now = 2
   playBroadcastChunk(chunk)
   // Chunks that can't be played yet must not be kept until the first touch of the page.
-  touched = new Promise(() => {})
+  untilTouched = new Promise(() => {})
   contexts.forEach((context) => (context.state = 'suspended'))
   playBroadcastChunk(chunk)
   contexts.forEach((context) => (context.state = 'running'))

@@ -16,12 +16,12 @@ interface Entry {
   volume?: number
   requestedAt: number
   settle: { resolve: () => void; reject: (reason: unknown) => void }
-  stop: AbortController
+  abortController: AbortController
 }
 
 const audioContext = lazyAudioContext()
-let playing: Entry | undefined
-let waiting: Entry[] = []
+let playingEntry: Entry | undefined
+let queue: Entry[] = []
 let volume = 1
 
 export const getAudioVolume = () => volume
@@ -30,8 +30,8 @@ export const getAudioVolume = () => volume
  * Sets the volume for later sounds that have none of their own, from 0 to 1. A sound that is
  * already playing keeps its volume.
  */
-export function setAudioVolume(next: number): void {
-  volume = Math.min(1, Math.max(0, next))
+export function setAudioVolume(newVolume: number): void {
+  volume = Math.min(1, Math.max(0, newVolume))
 }
 
 /**
@@ -46,59 +46,59 @@ export function enqueueAudio(
   if (priority === 'urgent') interruptAll()
   return new Promise((resolve, reject) => {
     const settle = { resolve, reject }
-    waiting.push({
+    queue.push({
       url,
       volume: ownVolume,
       requestedAt: Date.now(),
       settle,
-      stop: new AbortController(),
+      abortController: new AbortController(),
     })
     playNext()
   })
 }
 
 function interruptAll() {
-  const displaced = playing ? [playing, ...waiting] : waiting
-  playing = undefined
-  waiting = []
-  for (const { settle, stop } of displaced) {
+  const interruptedEntries = playingEntry ? [playingEntry, ...queue] : queue
+  playingEntry = undefined
+  queue = []
+  for (const { settle, abortController } of interruptedEntries) {
     const reason = new Error('Interrupted by urgent audio')
     settle.reject(reason)
-    stop.abort(reason)
+    abortController.abort(reason)
   }
 }
 
 function playNext() {
-  if (playing) {
+  if (playingEntry) {
     // This call also resumes the context, which a phone call may have suspended during the sound.
     audioContext()
     return
   }
-  const entry = (playing = waiting.shift())
+  const entry = (playingEntry = queue.shift())
   if (!entry) return
   void playToEnd(entry)
     .then(entry.settle.resolve, entry.settle.reject)
     .then(() => {
-      if (playing !== entry) return
-      playing = undefined
+      if (playingEntry !== entry) return
+      playingEntry = undefined
       playNext()
     })
 }
 
 async function playToEnd({
   url,
-  volume: own,
+  volume: ownVolume,
   requestedAt,
-  stop: { signal },
+  abortController: { signal },
 }: Entry): Promise<void> {
   const context = audioContext()
   if (context.state !== 'running') {
-    const left = requestedAt + MAX_BLOCKED_MS - Date.now()
-    const isAwake = await withTimeout(
-      Math.max(0, left),
+    const remainingMs = requestedAt + MAX_BLOCKED_MS - Date.now()
+    const isRunning = await withTimeout(
+      Math.max(0, remainingMs),
       context.resume().then(() => true),
     )
-    if (!isAwake) throw new Error('Sound was blocked for too long')
+    if (!isRunning) throw new Error('Sound was blocked for too long')
   }
   const response = await fetch(new URL(url, apiBaseUrl()), { signal })
   if (!response.ok) throw new Error(`Audio fetch failed: ${response.status}`)
@@ -106,7 +106,7 @@ async function playToEnd({
   signal.throwIfAborted()
 
   const gain = context.createGain()
-  gain.gain.value = own ?? volume
+  gain.gain.value = ownVolume ?? volume
   gain.connect(context.destination)
   const source = context.createBufferSource()
   source.buffer = buffer

@@ -6,7 +6,7 @@ import { lazyAudioContext } from './context'
  */
 
 const SAMPLE_RATE = 16_000
-const START_LEAD = 0.1
+const START_DELAY = 0.1
 /** A chunk that arrives late isn't dropped: it starts after this delay, in seconds. */
 const LATE_MARGIN = 0.01
 
@@ -17,7 +17,7 @@ let nextStart: number | undefined
 export function startBroadcastPlayback(): void {
   try {
     const context = audioContext()
-    nextStart = context.currentTime + START_LEAD
+    nextStart = context.currentTime + START_DELAY
   } catch {
     // The device has no sound output.
   }

@@ -18,13 +18,13 @@ interface Tone {
   fadeOut: number
 }
 
-/** The tones of one round. The next round starts after `every` milliseconds. */
-interface Pattern {
+/** The tones of one round. The next round starts after `intervalMs` milliseconds. */
+interface TonePattern {
   tones: Tone[]
-  every: number
+  intervalMs: number
 }
 
-const ring: Pattern = {
+const ringPattern: TonePattern = {
   tones: [0, 1].flatMap((round) =>
     RING_NOTES.map((frequency, index) => ({
       frequency,
@@ -34,9 +34,9 @@ const ring: Pattern = {
       fadeOut: 0.02,
     })),
   ),
-  every: 3850,
+  intervalMs: 3850,
 }
-const ringback: Pattern = {
+const ringbackPattern: TonePattern = {
   tones: RINGBACK_NOTES.map((frequency) => ({
     frequency,
     at: 0,
@@ -44,30 +44,30 @@ const ringback: Pattern = {
     peak: 0.3,
     fadeOut: 0.01,
   })),
-  every: 6000,
+  intervalMs: 6000,
 }
 
 const audioContext = lazyAudioContext()
 /** One entry for each call that is waiting to be answered, incoming or outgoing. */
-const waitingCalls = shallowReactive<{ pattern: Pattern }[]>([])
-let running: { pattern: Pattern; timer: number; output: GainNode } | undefined
+const waitingCalls = shallowReactive<{ pattern: TonePattern }[]>([])
+let playingTone: { pattern: TonePattern; timer: number; output: GainNode } | undefined
 
 /** True while there is an incoming call: from the door, another room, or from outside. */
-export const isRinging = computed(() => waitingCalls.some(({ pattern }) => pattern === ring))
+export const isRinging = computed(() => waitingCalls.some(({ pattern }) => pattern === ringPattern))
 
 /**
  * `startRingTone` and `startRingbackTone` return a function that stops the tone of this call. The
  * tones of other calls go on.
  */
-export const startRingTone = () => startCallTone(ring)
-export const startRingbackTone = () => startCallTone(ringback)
+export const startRingTone = () => startCallTone(ringPattern)
+export const startRingbackTone = () => startCallTone(ringbackPattern)
 
-function startCallTone(pattern: Pattern): () => void {
-  const mine = { pattern }
-  waitingCalls.push(mine)
+function startCallTone(pattern: TonePattern): () => void {
+  const call = { pattern }
+  waitingCalls.push(call)
   updateTone()
   return () => {
-    const index = waitingCalls.indexOf(mine)
+    const index = waitingCalls.indexOf(call)
     if (index < 0) return
     waitingCalls.splice(index, 1)
     updateTone()
@@ -79,30 +79,30 @@ function startCallTone(pattern: Pattern): () => void {
  * ringback tone.
  */
 function updateTone() {
-  const pattern = isRinging.value ? ring : waitingCalls[0]?.pattern
-  if (running?.pattern === pattern) return
-  if (running) {
-    window.clearInterval(running.timer)
-    running.output.disconnect()
-    running = undefined
+  const pattern = isRinging.value ? ringPattern : waitingCalls[0]?.pattern
+  if (playingTone?.pattern === pattern) return
+  if (playingTone) {
+    window.clearInterval(playingTone.timer)
+    playingTone.output.disconnect()
+    playingTone = undefined
   }
-  if (pattern) play(pattern)
+  if (pattern) playPattern(pattern)
 }
 
-function play(pattern: Pattern) {
-  const { tones, every } = pattern
+function playPattern(pattern: TonePattern) {
+  const { tones, intervalMs } = pattern
   try {
     const context = audioContext()
     const output = context.createGain()
     output.connect(context.destination)
-    const round = () => tones.forEach((tone) => playTone(context, output, tone))
-    round()
+    const playRound = () => tones.forEach((tone) => playTone(context, output, tone))
+    playRound()
     const timer = window.setInterval(() => {
       // Until the user first touches the page, the context's time stands still. Rounds scheduled
       // meanwhile would all be played at once.
-      if (context.state === 'running') round()
-    }, every)
-    running = { pattern, timer, output }
+      if (context.state === 'running') playRound()
+    }, intervalMs)
+    playingTone = { pattern, timer, output }
   } catch {
     // Without sound output, the call is still shown on the screen.
   }

@@ -2,7 +2,7 @@ import { beforeEach, expect, test, vi } from 'vitest'
 import { captureBlocks } from './captureBlocks'
 
 const track = { stop: vi.fn(), onended: () => {} }
-let allow: () => void
+let grantPermission: () => void
 let processor: { onaudioprocess: ((event: object) => void) | null; connect: () => void }
 
 class FakeAudioContext {
@@ -15,22 +15,24 @@ class FakeAudioContext {
 beforeEach(() => {
   track.stop.mockClear()
   vi.stubGlobal('AudioContext', FakeAudioContext)
-  const asked = new Promise((resolve) => (allow = () => resolve({ getTracks: () => [track] })))
-  vi.stubGlobal('navigator', { mediaDevices: { getUserMedia: () => asked } })
+  const permission = new Promise(
+    (resolve) => (grantPermission = () => resolve({ getTracks: () => [track] })),
+  )
+  vi.stubGlobal('navigator', { mediaDevices: { getUserMedia: () => permission } })
 })
 
 test('blocks are delivered until the microphone is lost', async () => {
   const onBlock = vi.fn()
   const onLost = vi.fn()
   const { opened } = captureBlocks(onBlock, onLost)
-  allow()
+  grantPermission()
   await opened
-  const hear = processor.onaudioprocess!
-  const silence = { inputBuffer: { getChannelData: () => new Float32Array(4096) } }
-  hear(silence)
+  const processAudio = processor.onaudioprocess!
+  const silentEvent = { inputBuffer: { getChannelData: () => new Float32Array(4096) } }
+  processAudio(silentEvent)
   expect(onBlock.mock.calls).toEqual([[new ArrayBuffer(8192)]])
   track.onended()
-  hear(silence)
+  processAudio(silentEvent)
   await vi.waitFor(() => expect(onLost).toHaveBeenCalledOnce())
   expect([onBlock.mock.calls.length, track.stop.mock.calls.length]).toEqual([1, 1])
 })
@@ -38,7 +40,7 @@ test('blocks are delivered until the microphone is lost', async () => {
 test('if closed while the browser asks for permission, it releases the microphone as soon as it is open', async () => {
   const { opened, close } = captureBlocks(() => {})
   await close()
-  allow()
+  grantPermission()
   expect(await opened).toBeNull()
   expect(track.stop).toHaveBeenCalledOnce()
 })

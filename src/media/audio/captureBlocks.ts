@@ -32,18 +32,18 @@ export function captureBlocks(
   }
 
   async function open() {
-    const opening = await openPcmMicrophone((samples) => {
+    const openedMicrophone = await openPcmMicrophone((samples) => {
       if (!closed) onBlock(floatTo16BitPcm(samples).buffer)
     })
-    microphone = opening
+    microphone = openedMicrophone
     if (closed) {
       await close()
       return null
     }
-    for (const track of opening.stream.getTracks()) {
+    for (const track of openedMicrophone.stream.getTracks()) {
       track.onended = () => void close().then(onLost)
     }
-    return opening
+    return openedMicrophone
   }
 
   return { opened: open(), close }

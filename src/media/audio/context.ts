@@ -34,14 +34,14 @@ export function lazyAudioContext(options?: AudioContextOptions): () => AudioCont
 export function openAudioContext(options?: AudioContextOptions): AudioContext {
   const context = new AudioContext(options)
   if (context.state === 'running') return context
-  const awake = new AbortController()
+  const abortController = new AbortController()
   const wake = () =>
     context.resume().then(
-      () => awake.abort(),
-      () => context.state === 'closed' && awake.abort(),
+      () => abortController.abort(),
+      () => context.state === 'closed' && abortController.abort(),
     )
-  for (const touch of ['pointerup', 'click', 'keydown']) {
-    window.addEventListener(touch, wake, { capture: true, signal: awake.signal })
+  for (const eventName of ['pointerup', 'click', 'keydown']) {
+    window.addEventListener(eventName, wake, { capture: true, signal: abortController.signal })
   }
   void wake()
   return context

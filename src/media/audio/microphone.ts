@@ -6,7 +6,7 @@ import { beginAudioUse } from './safari'
  */
 
 const SAMPLE_RATE = 16_000
-const BLOCK = 4096
+const BLOCK_SIZE = 4096
 
 export interface PcmMicrophone {
   context: AudioContext
@@ -25,7 +25,7 @@ export const speechConstraints = (sampleRate = SAMPLE_RATE, channelCount = 1) =>
   },
 })
 
-const endUse = new WeakMap<MediaStream, () => void>()
+const endUseByStream = new WeakMap<MediaStream, () => void>()
 
 /**
  * Opens the microphone. Browsers only offer one in a secure context, so it fails on pages that were
@@ -36,13 +36,13 @@ export async function openMicrophone(
 ): Promise<MediaStream> {
   const devices = navigator.mediaDevices as MediaDevices | undefined
   if (!devices) throw new Error('Microphone access needs a secure connection to the hub')
-  const end = beginAudioUse('microphone')
+  const endMicrophoneUse = beginAudioUse('microphone')
   try {
     const stream = await devices.getUserMedia(constraints)
-    endUse.set(stream, end)
+    endUseByStream.set(stream, endMicrophoneUse)
     return stream
   } catch (error) {
-    end()
+    endMicrophoneUse()
     throw error
   }
 }
@@ -50,7 +50,7 @@ export async function openMicrophone(
 export function closeMicrophone(stream: MediaStream | undefined) {
   if (!stream) return
   stream.getTracks().forEach((track) => track.stop())
-  endUse.get(stream)?.()
+  endUseByStream.get(stream)?.()
 }
 
 export const isMicrophoneRefused = (error: unknown): boolean =>
@@ -59,11 +59,13 @@ export const isMicrophoneRefused = (error: unknown): boolean =>
 /**
  * Returns the text that tells the user why the microphone, or another device, could not be opened.
  */
-export function microphoneErrorText(error: unknown, wanted = 'microphone'): string {
+export function microphoneErrorText(error: unknown, deviceName = 'microphone'): string {
   if (isMicrophoneRefused(error)) {
     return 'Microphone permission denied. Please allow microphone access in app settings.'
   }
-  return error instanceof DOMException ? `Could not access ${wanted}.` : (error as Error).message
+  return error instanceof DOMException
+    ? `Could not access ${deviceName}.`
+    : (error as Error).message
 }
 
 export async function openPcmMicrophone(
@@ -81,7 +83,7 @@ export async function openPcmMicrophone(
 
   try {
     const source = context.createMediaStreamSource(stream)
-    processor = context.createScriptProcessor(BLOCK, 1, 1)
+    processor = context.createScriptProcessor(BLOCK_SIZE, 1, 1)
     processor.onaudioprocess = ({ inputBuffer }) => onSamples(inputBuffer.getChannelData(0))
     source.connect(processor)
     // The processor writes no sound to its output, but browsers only run it while it is connected
@@ -97,7 +99,7 @@ export async function openPcmMicrophone(
 
 export function floatTo16BitPcm(samples: Float32Array): Int16Array<ArrayBuffer> {
   return Int16Array.from(samples, (sample) => {
-    const kept = Math.max(-1, Math.min(1, sample))
-    return Math.trunc(kept * (kept < 0 ? 32_768 : 32_767))
+    const clamped = Math.max(-1, Math.min(1, sample))
+    return Math.trunc(clamped * (clamped < 0 ? 32_768 : 32_767))
   })
 }

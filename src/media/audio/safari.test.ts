@@ -10,14 +10,14 @@ import { beginAudioUse, unlockByTouch } from './safari'
  */
 class LockedAudioContext {
   state = 'suspended'
-  private isFree = false
+  private isUnlocked = false
   private waiting: (() => void)[] = []
   constructor() {
     contexts.push(this)
   }
   async resume() {
-    this.isFree ||= isTouched
-    if (!this.isFree) await new Promise<void>((resolve) => this.waiting.push(resolve))
+    this.isUnlocked ||= isTouched
+    if (!this.isUnlocked) await new Promise<void>((resolve) => this.waiting.push(resolve))
     this.state = 'running'
     this.waiting.splice(0).forEach((resolve) => resolve())
   }

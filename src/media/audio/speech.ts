@@ -12,7 +12,7 @@ export const canSpeak = () => 'speechSynthesis' in window || nativePlugin('TextT
  * what is still being said. `volume` is from 0 to 1.
  */
 export async function speak(text: string, volume: number, pitch = 1) {
-  silence()
+  stopSpeaking()
   const native = nativePlugin('TextToSpeech')
   try {
     if (!native) throw new Error('No native speech plugin')
@@ -24,7 +24,7 @@ export async function speak(text: string, volume: number, pitch = 1) {
   }
 }
 
-export function silence() {
+export function stopSpeaking() {
   nativePlugin('TextToSpeech')
     ?.stop()
     .catch(() => {})

@@ -19,8 +19,8 @@ import { createBase, createLayer, CropFrame, Picture, withHandles } from './scen
  */
 const KEY_STEP = 8
 const KEY_GROWTH = 0.04
-const KEY_TURN = 5
-const STEPS: Record<string, { x: number; y: number }> = {
+const KEY_ROTATION = 5
+const ARROW_DIRECTIONS: Record<string, { x: number; y: number }> = {
   ArrowLeft: { x: -1, y: 0 },
   ArrowRight: { x: 1, y: 0 },
   ArrowUp: { x: 0, y: -1 },
@@ -43,7 +43,7 @@ export class Scene {
     uniScaleKey: null,
     altActionKey: null,
   })
-  private room?: HTMLElement
+  private container?: HTMLElement
   private color = ''
   private base?: Picture
   private frame?: CropFrame
@@ -54,14 +54,14 @@ export class Scene {
   private isFitted = true
 
   constructor() {
-    const count = () => (this.state.objects = this.canvas.getObjects().length)
+    const updateObjectCount = () => (this.state.objects = this.canvas.getObjects().length)
     const showHandles = () => {
       const active = this.canvas.getActiveObject()
       if (active && active !== this.frame) withHandles(active, this.color)
     }
     this.canvas.on({
-      'object:added': count,
-      'object:removed': count,
+      'object:added': updateObjectCount,
+      'object:removed': updateObjectCount,
       'selection:created': showHandles,
       'selection:updated': showHandles,
       'before:transform': ({ transform }) => {
@@ -71,11 +71,11 @@ export class Scene {
   }
 
   /** Puts the canvas into an element. The handles get that element's text colour. */
-  mount(room: HTMLElement) {
-    this.room = room
-    this.color = getComputedStyle(room).color
-    room.append(this.canvas.wrapperEl)
-    this.follow()
+  mount(container: HTMLElement) {
+    this.container = container
+    this.color = getComputedStyle(container).color
+    container.append(this.canvas.wrapperEl)
+    this.resizeCanvas()
   }
 
   dispose() {
@@ -101,12 +101,12 @@ export class Scene {
    * Without it, they keep their coordinates.
    */
   replace(bitmap: Bitmap, part?: Box) {
-    const before = this.base
-    const base = createBase(bitmap, before?.angle ?? 0)
+    const oldBase = this.base
+    const base = createBase(bitmap, oldBase?.angle ?? 0)
     this.canvas.insertAt(0, base)
-    if (before) {
-      this.canvas.remove(before)
-      before.dispose()
+    if (oldBase) {
+      this.canvas.remove(oldBase)
+      oldBase.dispose()
     }
     this.base = base
     Object.assign(this.state, { width: base.width, height: base.height })
@@ -180,7 +180,7 @@ export class Scene {
    */
   handleArrowKey({ key, shiftKey }: Pick<KeyboardEvent, 'key' | 'shiftKey'>): boolean {
     const object = this.canvas.getActiveObject() ?? this.canvas.getObjects().at(-1)
-    const step = STEPS[key]
+    const step = ARROW_DIRECTIONS[key]
     if (!step || !object) return false
     if (object === this.base) {
       this.pan(-step.x * KEY_STEP, -step.y * KEY_STEP)
@@ -196,7 +196,7 @@ export class Scene {
     } else if (step.y || object === this.frame) {
       object.scale(Math.max(0.01, object.scaleX * (1 + (step.x - step.y) * KEY_GROWTH)))
     } else {
-      object.rotate(object.angle + step.x * KEY_TURN)
+      object.rotate(object.angle + step.x * KEY_ROTATION)
     }
     object.setCoords()
     this.canvas.requestRenderAll()
@@ -205,9 +205,9 @@ export class Scene {
 
   fit() {
     this.isFitted = true
-    const room = this.follow()
-    if (!this.base || !room) return
-    const { zoom, left, top } = centeredView(room, this.base, this.base.angle)
+    const availableSize = this.resizeCanvas()
+    if (!this.base || !availableSize) return
+    const { zoom, left, top } = centeredView(availableSize, this.base, this.base.angle)
     this.state.zoom = zoom
     this.canvas.setViewportTransform([zoom, 0, 0, zoom, left, top])
   }
@@ -254,13 +254,13 @@ export class Scene {
 
   private zoomTo(zoom: number) {
     this.isFitted = false
-    this.follow()
+    this.resizeCanvas()
     this.state.zoom = zoom
     this.canvas.zoomToPoint(new Point(0, 0), zoom)
   }
 
-  private follow(): Size | null {
-    const { clientWidth: width = 0, clientHeight: height = 0 } = this.room ?? {}
+  private resizeCanvas(): Size | null {
+    const { clientWidth: width = 0, clientHeight: height = 0 } = this.container ?? {}
     if (!width || !height) return null
     if (width !== this.canvas.width || height !== this.canvas.height) {
       this.canvas.setDimensions({ width, height })

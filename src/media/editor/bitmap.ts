@@ -3,13 +3,13 @@ import type { ImageFormat, ImageSource } from './useImageEditor'
 
 export type Bitmap = HTMLImageElement | HTMLCanvasElement
 /** A step of editing, such as crop or rotate: returns the changed picture. */
-export type Change = (bitmap: Bitmap) => Bitmap
+export type PictureChange = (bitmap: Bitmap) => Bitmap
 /**
  * A change that an open tool shows but hasn't applied yet. `part` is the area of the present
  * picture that the changed one will show.
  */
-export interface Pending {
-  change: Change
+export interface PendingChange {
+  change: PictureChange
   part: Box
 }
 
@@ -53,7 +53,7 @@ export function drawOnCanvas(
   canvas.height = height
   const context = canvas.getContext('2d')
   if (!context || (width * height > SAFE_PIXELS && !canDraw(context))) {
-    release(canvas)
+    freeBitmap(canvas)
     throw new Error('The picture is too large')
   }
   context.imageSmoothingQuality = 'high'
@@ -69,32 +69,32 @@ function canDraw(context: CanvasRenderingContext2D) {
 }
 
 /** Frees the memory of a canvas at once. The browser's garbage collection may come much later. */
-export function release(bitmap: Bitmap | undefined) {
+export function freeBitmap(bitmap: Bitmap | undefined) {
   if (bitmap instanceof HTMLCanvasElement) bitmap.width = bitmap.height = 0
 }
 
-export const cropped = (bitmap: Bitmap, { left, top, ...size }: Box) =>
+export const cropBitmap = (bitmap: Bitmap, { left, top, ...size }: Box) =>
   drawOnCanvas(size, (context) => {
     context.imageSmoothingEnabled = false
     context.drawImage(bitmap, -left, -top)
   })
 
-export const resized = (bitmap: Bitmap, size: Size) =>
+export const resizeBitmap = (bitmap: Bitmap, size: Size) =>
   drawOnCanvas(size, (context) => context.drawImage(bitmap, 0, 0, size.width, size.height))
 
-export function rotated(bitmap: Bitmap, degrees: number) {
+export function rotateBitmap(bitmap: Bitmap, degrees: number) {
   const { width, height } = sizeOf(bitmap)
-  const room = rotatedSize({ width, height }, degrees)
-  return drawOnCanvas(room, (context) => {
+  const newSize = rotatedSize({ width, height }, degrees)
+  return drawOnCanvas(newSize, (context) => {
     // A rotation by 90° only moves pixels, and smoothing would blur them. Other angles need it.
     context.imageSmoothingEnabled = degrees % 90 !== 0
-    context.translate(room.width / 2, room.height / 2)
+    context.translate(newSize.width / 2, newSize.height / 2)
     context.rotate(radians(degrees))
     context.drawImage(bitmap, -width / 2, -height / 2)
   })
 }
 
-export function mirrored(bitmap: Bitmap, direction: 'horizontal' | 'vertical') {
+export function mirrorBitmap(bitmap: Bitmap, direction: 'horizontal' | 'vertical') {
   const { width, height } = sizeOf(bitmap)
   return drawOnCanvas({ width, height }, (context) => {
     context.imageSmoothingEnabled = false
@@ -106,7 +106,7 @@ export function mirrored(bitmap: Bitmap, direction: 'horizontal' | 'vertical') {
 
 export const encodeCanvas = (canvas: HTMLCanvasElement, format: ImageFormat, quality?: number) =>
   new Promise<Blob>((resolve, reject) => {
-    const take = (blob: Blob | null) =>
+    const onEncoded = (blob: Blob | null) =>
       blob ? resolve(blob) : reject(new Error('The picture could not be encoded'))
-    canvas.toBlob(take, `image/${format}`, quality || 0.9)
+    canvas.toBlob(onEncoded, `image/${format}`, quality || 0.9)
   })

@@ -12,7 +12,7 @@ export interface Box extends Size {
 }
 
 /** A fitted picture fills this share of the available space. */
-const FILLED = 0.9
+const FILL_SHARE = 0.9
 const ZOOM_STEP = 1.25
 const MAX_ZOOM = 10
 const MIN_ZOOM = 0.05
@@ -20,13 +20,14 @@ const MIN_ZOOM = 0.05
 /**
  * Returns the zoom and offset that centre a picture in the available space, even if it is rotated.
  */
-export function centeredView(room: Size, picture: Size, degrees = 0) {
-  const needed = rotatedSize(picture, degrees)
-  const zoom = Math.min(room.width / needed.width, room.height / needed.height) * FILLED
+export function centeredView(available: Size, picture: Size, degrees = 0) {
+  const neededSize = rotatedSize(picture, degrees)
+  const zoom =
+    Math.min(available.width / neededSize.width, available.height / neededSize.height) * FILL_SHARE
   return {
     zoom,
-    left: (room.width - picture.width * zoom) / 2,
-    top: (room.height - picture.height * zoom) / 2,
+    left: (available.width - picture.width * zoom) / 2,
+    top: (available.height - picture.height * zoom) / 2,
   }
 }
 

@@ -3,8 +3,8 @@ import { confirmDialog } from '@/ui/confirmDialog'
 import { readBitmap, sizeOf } from './bitmap'
 import type { EditedImage } from './useImageEditor'
 
-const MANY_BYTES = 2 * 1024 ** 2
-const MANY_PIXELS = 3000
+const LARGE_BYTES = 2 * 1024 ** 2
+const LARGE_PIXELS = 3000
 
 export const pictureSize = async (picture: File) => sizeOf(await readBitmap(picture))
 
@@ -13,10 +13,10 @@ export const pictureSize = async (picture: File) => sizeOf(await readBitmap(pict
  * upload.
  */
 export async function isLarge(picture: File): Promise<boolean> {
-  if (picture.size > MANY_BYTES) return true
+  if (picture.size > LARGE_BYTES) return true
   try {
     const { width, height } = await pictureSize(picture)
-    return Math.max(width, height) > MANY_PIXELS
+    return Math.max(width, height) > LARGE_PIXELS
   } catch {
     return false
   }

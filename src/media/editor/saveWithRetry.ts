@@ -8,18 +8,18 @@ import { reasonOf } from '@/ui/useActions'
  * has changed.
  */
 export async function saveWithRetry<T>(save: () => Promise<T>): Promise<T> {
-  const isSame = sameSession()
+  const isSameSession = sameSession()
   for (;;) {
     try {
       return await save()
     } catch (error) {
-      const wantsAgain = isSame() && (await confirmDialog(questionAbout(error)))
-      if (!wantsAgain || !isSame()) throw error
+      const wantsRetry = isSameSession() && (await confirmDialog(retryDialog(error)))
+      if (!wantsRetry || !isSameSession()) throw error
     }
   }
 }
 
-const questionAbout = (error: unknown) => ({
+const retryDialog = (error: unknown) => ({
   title: 'The edited picture has not been saved yet',
   message: reasonOf(error),
   confirmLabel: 'Try again',

@@ -1,13 +1,13 @@
 import { FabricImage, Rect, type FabricObject } from 'fabric'
-import { release, resized, sizeOf, type Bitmap } from './bitmap'
+import { freeBitmap, resizeBitmap, sizeOf, type Bitmap } from './bitmap'
 import { cropFrame, layerScale, fitWithin, type Box, type Size } from './geometry'
 
 /**
  * The largest size of a preview, enough for most screens. If the user zooms in so far that more
  * pixels are visible, the full picture is drawn.
  */
-const PREVIEW = { width: 2048, height: 2048 }
-const HANDLE = 10
+const MAX_PREVIEW = { width: 2048, height: 2048 }
+const HANDLE_SIZE = 10
 
 /** A picture on the canvas: the one that is edited, or a layer. */
 export class Picture extends FabricImage {
@@ -20,8 +20,8 @@ export class Picture extends FabricImage {
   constructor(readonly bitmap: Bitmap) {
     super(bitmap)
     const size = sizeOf(bitmap)
-    const small = fitWithin(size, PREVIEW)
-    if (small.width < size.width) this.preview = resized(bitmap, small)
+    const previewSize = fitWithin(size, MAX_PREVIEW)
+    if (previewSize.width < size.width) this.preview = resizeBitmap(bitmap, previewSize)
   }
 
   override _renderFill(context: CanvasRenderingContext2D) {
@@ -34,8 +34,8 @@ export class Picture extends FabricImage {
   }
 
   override dispose() {
-    release(this.bitmap)
-    release(this.preview)
+    freeBitmap(this.bitmap)
+    freeBitmap(this.preview)
     super.dispose()
   }
 }
@@ -65,7 +65,7 @@ export function createLayer(bitmap: Bitmap, base: Size, color: string): Picture 
  */
 export function withHandles<T extends FabricObject>(object: T, color: string): T {
   object.set({
-    cornerSize: HANDLE,
+    cornerSize: HANDLE_SIZE,
     touchCornerSize: 36,
     cornerStyle: 'circle',
     cornerColor: 'white',
@@ -117,11 +117,11 @@ export class CropFrame extends Rect {
   override render(context: CanvasRenderingContext2D) {
     const { width, height } = this.picture
     const { left, top, ...size } = this.box
-    const far = 10 * Math.max(width, height)
+    const margin = 10 * Math.max(width, height)
     context.save()
     context.fillStyle = 'rgb(0 0 0 / 0.5)'
     context.beginPath()
-    context.rect(-far, -far, 2 * far + width, 2 * far + height)
+    context.rect(-margin, -margin, 2 * margin + width, 2 * margin + height)
     context.rect(left, top, size.width, size.height)
     context.fill('evenodd')
     context.restore()

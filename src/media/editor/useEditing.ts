@@ -1,13 +1,13 @@
 import { onBeforeUnmount, onMounted, ref } from 'vue'
 import { latestWins } from '@/core/async'
 import { useToast } from '@/shell/useToast'
-import { encodeCanvas, readBitmap, release, type Change } from './bitmap'
+import { encodeCanvas, readBitmap, freeBitmap, type PictureChange } from './bitmap'
 import type { Box } from './geometry'
 import { Scene } from './Scene'
 import type { EditedImage, ImageEditorOptions, ImageSource } from './useImageEditor'
 
 /** The slow actions. Each has a text for the log and one for the user, in case it fails. */
-const work = {
+const slowActions = {
   load: ['Failed to load image into editor:', 'The picture could not be loaded'],
   import: ['Failed to import image:', 'This file could not be read as a picture'],
   removeBackground: ['Background removal failed:', 'The background could not be removed'],
@@ -18,11 +18,11 @@ const work = {
 export function useEditing(
   source: ImageSource | null,
   options: ImageEditorOptions,
-  saved: (result: EditedImage) => void,
+  onSaved: (result: EditedImage) => void,
 ) {
   const scene = new Scene()
   const format = ref(options.outputFormat ?? 'jpeg')
-  const busy = ref<keyof typeof work | null>(null)
+  const busy = ref<keyof typeof slowActions | null>(null)
   const isChanged = ref(false)
   const toast = useToast()
   /**
@@ -31,14 +31,18 @@ export function useEditing(
    */
   const latest = latestWins()
 
-  async function run<T>(kind: keyof typeof work, prepare: () => Promise<T>, use: (it: T) => void) {
+  async function runSlowAction<T>(
+    kind: keyof typeof slowActions,
+    prepare: () => Promise<T>,
+    onResult: (it: T) => void,
+  ) {
     const isLatest = latest()
     busy.value = kind
     try {
       const result = await prepare()
-      if (isLatest()) use(result)
+      if (isLatest()) onResult(result)
     } catch (error) {
-      const [log, message] = work[kind]
+      const [log, message] = slowActions[kind]
       console.error(log, error)
       if (isLatest()) toast.error(message)
     } finally {
@@ -51,7 +55,7 @@ export function useEditing(
     scene.clear()
     isChanged.value = false
     if (source === null) return
-    await run(
+    await runSlowAction(
       'load',
       () => readBitmap(source),
       (bitmap) => scene.replace(bitmap),
@@ -59,7 +63,7 @@ export function useEditing(
   }
 
   const importLayer = (file: File) =>
-    run(
+    runSlowAction(
       'import',
       () => readBitmap(file),
       (bitmap) => {
@@ -69,7 +73,7 @@ export function useEditing(
     )
 
   /** Applies a change to the picture. Returns false if that failed. */
-  function edit(change: Change, part?: Box): boolean {
+  function edit(change: PictureChange, part?: Box): boolean {
     if (!scene.picture) return false
     try {
       scene.replace(change(scene.picture), part)
@@ -86,7 +90,7 @@ export function useEditing(
     const { picture } = scene
     if (!picture || busy.value) return
     const cutOut = async () => (await import('./background/cutOut')).cutOut(picture)
-    await run('removeBackground', cutOut, (result) => {
+    await runSlowAction('removeBackground', cutOut, (result) => {
       if ('refusal' in result) return toast.info(result.refusal)
       format.value = 'png'
       scene.replace(result.bitmap)
@@ -96,15 +100,18 @@ export function useEditing(
 
   async function save() {
     if (!scene.picture || busy.value) return
-    const chosen = format.value
-    const write = async () => {
-      const canvas = scene.flatten(options.maxOutputSize, chosen === 'png' ? undefined : '#ffffff')
+    const outputFormat = format.value
+    const encode = async () => {
+      const canvas = scene.flatten(
+        options.maxOutputSize,
+        outputFormat === 'png' ? undefined : '#ffffff',
+      )
       const { width, height } = canvas
-      const blob = await encodeCanvas(canvas, chosen, options.quality)
-      release(canvas)
-      return { blob, width, height, format: chosen }
+      const blob = await encodeCanvas(canvas, outputFormat, options.quality)
+      freeBitmap(canvas)
+      return { blob, width, height, format: outputFormat }
     }
-    await run('save', write, saved)
+    await runSlowAction('save', encode, onSaved)
   }
 
   onMounted(load)

@@ -56,12 +56,12 @@ test('a second picture waits until the first is done', async () => {
 })
 
 test('after sign-out, a picture that was open in the editor is not uploaded', async () => {
-  const goOn = vi.fn()
-  void editor.open('/a').then(goOn)
-  void editor.open('/b').then(goOn)
+  const onEdited = vi.fn()
+  void editor.open('/a').then(onEdited)
+  void editor.open('/b').then(onEdited)
   endSession()
   await vi.advanceTimersByTimeAsync(1000)
   expect(editor.isOpen.value).toBe(false)
   expect(editor.imageSrc.value).toBeNull()
-  expect(goOn).not.toHaveBeenCalled()
+  expect(onEdited).not.toHaveBeenCalled()
 })

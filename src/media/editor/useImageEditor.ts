@@ -32,7 +32,7 @@ export interface EditedImage {
   format: ImageFormat
 }
 
-interface Request {
+interface EditRequest {
   source: ImageSource
   options: ImageEditorOptions
   settle(result: EditedImage | null): void
@@ -45,9 +45,9 @@ interface Request {
 const FADE_MS = 300
 
 const isOpen = ref(false)
-const request = shallowRef<Request | null>(null)
-const waiting: Request[] = []
-let clearing: ReturnType<typeof setTimeout> | undefined
+const request = shallowRef<EditRequest | null>(null)
+const waitingRequests: EditRequest[] = []
+let clearTimer: ReturnType<typeof setTimeout> | undefined
 
 /**
  * Opens the editor. Resolves with the edited picture, or with null if the user cancels; most
@@ -56,29 +56,29 @@ let clearing: ReturnType<typeof setTimeout> | undefined
  */
 function open(source: ImageSource, options: ImageEditorOptions = {}): Promise<EditedImage | null> {
   return new Promise((settle) => {
-    const next = { source, options, settle }
-    if (isOpen.value) waiting.push(next)
-    else show(next)
+    const newRequest = { source, options, settle }
+    if (isOpen.value) waitingRequests.push(newRequest)
+    else show(newRequest)
   })
 }
 
-function show(next: Request) {
-  clearTimeout(clearing)
+function show(next: EditRequest) {
+  clearTimeout(clearTimer)
   request.value = next
   isOpen.value = true
 }
 
 function hide() {
   isOpen.value = false
-  clearTimeout(clearing)
-  clearing = setTimeout(() => {
-    const next = waiting.shift()
+  clearTimeout(clearTimer)
+  clearTimer = setTimeout(() => {
+    const next = waitingRequests.shift()
     if (next) show(next)
     else request.value = null
   }, FADE_MS)
 }
 
-function finish(result: EditedImage | null) {
+function closeWith(result: EditedImage | null) {
   if (!isOpen.value) return
   hide()
   request.value?.settle(result)
@@ -87,7 +87,7 @@ function finish(result: EditedImage | null) {
 // The promises stay pending on purpose. With null, the callers would upload the unedited file, but
 // as another user or to another hub.
 onSessionEnd(() => {
-  waiting.length = 0
+  waitingRequests.length = 0
   hide()
 })
 
@@ -100,6 +100,6 @@ export const useImageEditor = () => ({
   imageSrc: computed(() => request.value?.source ?? null),
   options: computed(() => request.value?.options ?? {}),
   open,
-  close: () => finish(null),
-  save: (result: EditedImage) => finish(result),
+  close: () => closeWith(null),
+  save: (result: EditedImage) => closeWith(result),
 })

@@ -9,7 +9,7 @@ import type { Photo } from '../../../hub/home/photos'
 import { hub, runHub, signIn } from '../../../tests/storeHub'
 import { useAlbums } from './albums/useAlbums'
 import { addToAlbum, removeFromAlbum } from './galleryApi'
-import { byMonth, dayOf, inRows } from './photos/months'
+import { groupByMonth, formatDay, toRows } from './photos/months'
 import { usePhotoPages } from './photos/usePhotoPages'
 import { useTimeline } from './photos/useTimeline'
 import { createPhotoCache } from './photoCache'
@@ -23,21 +23,21 @@ const photo = (id: string, takenAt: string | null, createdAt = '2024-01-05T10:00
   ({ id, takenAt, createdAt }) as GalleryItem
 
 test('photos are grouped by month, in the order of the hub', () => {
-  const months = byMonth([
+  const months = groupByMonth([
     photo('a', '2024-03-05T10:00:00Z'),
     photo('b', null),
     photo('c', '2024-03-01T10:00:00Z'),
     photo('d', 'yesterday'),
     photo('e', null, ''),
   ])
-  const read = months.map(({ label, items }) => [label, items.map(({ id }) => id).join('')])
-  expect(read).toEqual([
+  const monthTexts = months.map(({ label, items }) => [label, items.map(({ id }) => id).join('')])
+  expect(monthTexts).toEqual([
     ['March 2024', 'ac'],
     ['January 2024', 'bd'],
     ['Undated', 'e'],
   ])
-  expect(inRows(months.slice(0, 1), 1).map(({ items }) => items.length)).toEqual([0, 1, 1])
-  expect(dayOf(photo('a', '2024-03-05T10:00:00Z'))).toBe('Mar 5, 2024')
+  expect(toRows(months.slice(0, 1), 1).map(({ items }) => items.length)).toEqual([0, 1, 1])
+  expect(formatDay(photo('a', '2024-03-05T10:00:00Z'))).toBe('Mar 5, 2024')
 })
 
 async function openGallery() {
@@ -54,36 +54,38 @@ const names = (items: readonly GalleryItem[]) => items.map((item) => item.origin
 test('loading and refreshing pages misses no photo and shows none twice, even if some were deleted or added', async () => {
   const { timeline, close } = await openGallery()
   expect([timeline.items.length, timeline.hasMore]).toEqual([100, true])
-  const taken = hub.home.photos.splice(2, 3)
-  for (const { item } of taken) {
+  const removedPhotos = hub.home.photos.splice(2, 3)
+  for (const { item } of removedPhotos) {
     timeline.remove([timeline.items.find(({ id }) => id === item.id)!])
   }
   await timeline.loadMore()
-  const anna = hub.home.photos.filter(({ item }) => item.shared || item.userId === 'anna')
-  expect(names(timeline.items)).toEqual(anna.slice(0, 200).map(({ item }) => item.originalFileName))
+  const annasPhotos = hub.home.photos.filter(({ item }) => item.shared || item.userId === 'anna')
+  expect(names(timeline.items)).toEqual(
+    annasPhotos.slice(0, 200).map(({ item }) => item.originalFileName),
+  )
 
   hub.faults.fail('GET /gallery', 503, { error: 'Busy' })
   await timeline.loadMore()
   expect([timeline.moreError, timeline.error, timeline.items.length]).toEqual(['Busy', '', 200])
 
   // New photos appear in front, and the photos that were loaded before stay in the list.
-  hub.home.photos.splice(2, 0, ...taken)
+  hub.home.photos.splice(2, 0, ...removedPhotos)
   await timeline.reload()
   expect(timeline.items).toHaveLength(203)
   expect(new Set(timeline.items).size).toBe(203)
 
   // Another user has deleted a photo of a later page, and added more photos than fit on one page.
-  const gone = timeline.items[150]!
+  const deletedItem = timeline.items[150]!
   const last = timeline.items.at(-1)
-  const left = hub.home.photos.filter(({ item: { id } }) => id !== gone.id)
-  const added = left.slice(0, 120).map((copied, index) => ({
+  const remainingPhotos = hub.home.photos.filter(({ item: { id } }) => id !== deletedItem.id)
+  const added = remainingPhotos.slice(0, 120).map((copied, index) => ({
     ...copied,
     item: { ...copied.item, id: `new-${index}`, shared: true },
   }))
-  hub.home.photos.splice(0, Infinity, ...added, ...left)
+  hub.home.photos.splice(0, Infinity, ...added, ...remainingPhotos)
   timeline.reread()
   await vi.waitFor(() => expect(timeline.items).toHaveLength(322))
-  expect(timeline.items).not.toContain(gone)
+  expect(timeline.items).not.toContain(deletedItem)
   expect(timeline.items.at(-1)).toBe(last)
   await timeline.loadMore()
   expect(timeline.items).toHaveLength(400)
@@ -94,7 +96,7 @@ test('filters apply at once, and the hub is asked only for the chosen media type
   const { timeline, close } = await openGallery()
   timeline.ownerFilter = 'shared'
   timeline.mediaFilter = 'video'
-  await vi.waitFor(() => expect(names(timeline.shown)).toEqual(['Hedgehog.webm']))
+  await vi.waitFor(() => expect(names(timeline.visibleItems)).toEqual(['Hedgehog.webm']))
   await vi.waitFor(() =>
     expect(hub.journal.of('GET /gallery').at(-1)!.path).toMatch(
       /page=1&limit=100&mediaType=video$/,
@@ -102,15 +104,15 @@ test('filters apply at once, and the hub is asked only for the chosen media type
   )
   timeline.ownerFilter = 'mine'
   timeline.mediaFilter = 'all'
-  await vi.waitFor(() => expect(timeline.shown.length).toBeGreaterThan(20))
-  expect(timeline.shown.every(({ userId }) => userId === 'anna')).toBe(true)
-  expect(timeline.items.length).toBeGreaterThan(timeline.shown.length)
+  await vi.waitFor(() => expect(timeline.visibleItems.length).toBeGreaterThan(20))
+  expect(timeline.visibleItems.every(({ userId }) => userId === 'anna')).toBe(true)
+  expect(timeline.items.length).toBeGreaterThan(timeline.visibleItems.length)
   close()
 })
 
 test('a changed photo is updated in every list', async () => {
   const { timeline, albums, close } = await openGallery()
-  await albums.show(albums.own.find(({ itemCount }) => itemCount > 1)!)
+  await albums.show(albums.ownAlbums.find(({ itemCount }) => itemCount > 1)!)
   const [item] = albums.items
   while (!timeline.items.some(({ id }) => id === item!.id)) await timeline.loadMore()
   await saveCaption(item!, 'So quiet')
@@ -123,12 +125,12 @@ test('a changed photo is updated in every list', async () => {
 
 test('photos are removed from an album together, and after a failure the album is loaded again', async () => {
   const { albums, close } = await openGallery()
-  const album = albums.own.find(({ itemCount }) => itemCount > 5)!
+  const album = albums.ownAlbums.find(({ itemCount }) => itemCount > 5)!
   await albums.show(album)
-  const before = albums.items
-  const ids = before.map(({ id }) => id)
+  const itemsBefore = albums.items
+  const ids = itemsBefore.map(({ id }) => id)
   expect(await albums.removeItems(new Set(ids.slice(0, 3)))).toBe(true)
-  expect(albums.open?.itemCount).toBe(album.itemCount - 3)
+  expect(albums.openAlbum?.itemCount).toBe(album.itemCount - 3)
 
   hub.faults.fail(`DELETE /gallery/albums/${album.id}/items/${ids[3]}`, 503, { error: 'Busy' })
   expect(await albums.removeItems(new Set(ids.slice(3, 5)))).toBe(false)
@@ -136,24 +138,25 @@ test('photos are removed from an album together, and after a failure the album i
   question.value!.answer(true)
   await vi.waitFor(() => {
     expect(albums.items.map(({ id }) => id)).toEqual([ids[3], ...ids.slice(5)])
-    expect(albums.open?.itemCount).toBe(album.itemCount - 4)
+    expect(albums.openAlbum?.itemCount).toBe(album.itemCount - 4)
   })
-  const out = [...ids.slice(0, 3), ids[4]]
-  for (const { id, albumId } of before) expect(albumId).toBe(out.includes(id) ? null : album.id)
+  const removedIds = [...ids.slice(0, 3), ids[4]]
+  for (const { id, albumId } of itemsBefore)
+    expect(albumId).toBe(removedIds.includes(id) ? null : album.id)
 
-  const calls = `DELETE /gallery/albums/${album.id}/items`
-  for (const { id } of albums.items) hub.faults.lose(`${calls}/${id}`)
+  const itemsPath = `DELETE /gallery/albums/${album.id}/items`
+  for (const { id } of albums.items) hub.faults.lose(`${itemsPath}/${id}`)
   hub.journal.clear()
-  const left = new Set(albums.items.map(({ id }) => id))
-  expect(left.size).toBeGreaterThan(12)
-  expect(await albums.removeItems(left)).toBe(false)
+  const remainingIds = new Set(albums.items.map(({ id }) => id))
+  expect(remainingIds.size).toBeGreaterThan(12)
+  expect(await albums.removeItems(remainingIds)).toBe(false)
   expect(hub.journal.entries.filter(({ method }) => method === 'DELETE').length).toBeLessThan(12)
   await vi.waitFor(() => expect(question.value).toBeDefined())
   question.value!.answer(true)
   close()
 })
 
-async function longAlbum(length: number) {
+async function createLongAlbum(length: number) {
   const [{ item }] = hub.home.photos as [Photo]
   const ids = Array.from({ length }, (_, index) => `long-${index}`)
   hub.home.photos.push(...ids.map((id) => ({ item: { ...item, id, userId: 'anna' } })))
@@ -163,30 +166,30 @@ async function longAlbum(length: number) {
 }
 
 test('a long album is loaded page by page, and removed photos cause no gaps', async () => {
-  const { id, ids } = await longAlbum(1200)
+  const { id, ids } = await createLongAlbum(1200)
   const { albums, close } = await openGallery()
-  await albums.show(albums.own.find((album) => album.id === id)!)
-  const read = () => albums.items.map((item) => item.id)
-  expect([read(), albums.itemCount, albums.hasMore]).toEqual([ids.slice(0, 500), 1200, true])
+  await albums.show(albums.ownAlbums.find((album) => album.id === id)!)
+  const loadedIds = () => albums.items.map((item) => item.id)
+  expect([loadedIds(), albums.itemCount, albums.hasMore]).toEqual([ids.slice(0, 500), 1200, true])
 
   // Another user removes photos, so that later ones move to a page that was already loaded.
   await Promise.all(ids.slice(1, 4).map((gone) => removeFromAlbum(id, gone)))
   albums.loadMoreItems()
-  await vi.waitFor(() => expect(read()).toEqual([ids[0], ...ids.slice(4, 1003)]))
+  await vi.waitFor(() => expect(loadedIds()).toEqual([ids[0], ...ids.slice(4, 1003)]))
 
   hub.faults.fail('GET /gallery', 503, { error: 'Busy' })
   expect([await albums.loadAllItems(), albums.moreError]).toEqual([false, 'Busy'])
   hub.journal.clear()
   expect(await Promise.all([albums.loadAllItems(), albums.loadAllItems()])).toEqual([true, true])
   expect(hub.journal.of('GET /gallery')).toHaveLength(2)
-  expect([read(), albums.itemCount]).toEqual([[ids[0], ...ids.slice(4)], 1197])
+  expect([loadedIds(), albums.itemCount]).toEqual([[ids[0], ...ids.slice(4)], 1197])
   close()
 })
 
 test('an older response doesn’t bring back a removed photo', async () => {
   const all = ['a', 'b', 'c', 'd'].map((id) => photo(id, null))
-  const read = async (page: number) => ({ items: all.slice(2 * page - 2, 2 * page), pages: 2 })
-  const pages = usePhotoPages(createPhotoCache(), 2, read)
+  const readPage = async (page: number) => ({ items: all.slice(2 * page - 2, 2 * page), pages: 2 })
+  const pages = usePhotoPages(createPhotoCache(), 2, readPage)
   await pages.restart()
   const more = pages.loadMore()
   pages.remove([pages.items.value[1]!])
@@ -196,7 +199,7 @@ test('an older response doesn’t bring back a removed photo', async () => {
 
 test('albums that could not be loaded are loaded after a reconnect', async () => {
   const { albums, close } = await openGallery()
-  const [album] = albums.own
+  const [album] = albums.ownAlbums
   hub.faults.fail('GET /gallery/albums', 503)
   hub.faults.fail('GET /gallery', 503)
   await Promise.all([albums.load(), albums.show(album!)])
@@ -209,9 +212,9 @@ test('albums that could not be loaded are loaded after a reconnect', async () =>
 
 test('changes by other users show after a reconnect, and the photos stay if the refresh fails', async () => {
   const { timeline, albums, close } = await openGallery()
-  const album = albums.own.find(({ itemCount }) => itemCount > 1)!
+  const album = albums.ownAlbums.find(({ itemCount }) => itemCount > 1)!
   await albums.show(album)
-  const shown = [timeline.items.length, albums.items.length]
+  const countsBefore = [timeline.items.length, albums.items.length]
   const added = timeline.items.find(({ userId, id }) => {
     return userId === 'anna' && !albums.items.some((item) => item.id === id)
   })!
@@ -219,7 +222,10 @@ test('changes by other users show after a reconnect, and the photos stay if the 
   hub.faults.fail('GET /gallery', 503, { error: 'Busy' }, 2)
   setHubLink('socket', true)
   await vi.waitFor(() => expect([timeline.loading, albums.itemsState]).toEqual([false, 'loaded']))
-  expect([timeline.error, timeline.items.length, albums.items.length]).toEqual(['', ...shown])
+  expect([timeline.error, timeline.items.length, albums.items.length]).toEqual([
+    '',
+    ...countsBefore,
+  ])
 
   setHubLink('socket', true)
   await vi.waitFor(() => expect(albums.items).toContain(added))

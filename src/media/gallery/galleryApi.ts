@@ -5,8 +5,8 @@ import type { AlbumForm, GalleryAlbum, GalleryItem } from './types'
 
 export type MediaFilter = 'all' | GalleryItem['mediaType']
 
-export const PAGE = 100
-export const ALBUM_PAGE = 500
+export const PAGE_SIZE = 100
+export const ALBUM_PAGE_SIZE = 500
 /**
  * How often an open gallery is refreshed. The hub sends no event when other users add, share or
  * delete photos.
@@ -46,19 +46,19 @@ export interface GalleryPage {
   pages: number
 }
 
-const itemsOf = (answer: unknown) =>
+const parseItems = (answer: unknown) =>
   parseRecords<GalleryItem>(isRecord(answer) ? answer.items : answer, 'id', itemDefaults)
 
 async function readPage(page: number, query: Parameters<typeof withQuery>[1]) {
   const answer = await apiJson<GalleryPage>(withQuery('/gallery', { page, ...query }))
-  return { ...fillDefaults(answer, { pages: page }), items: itemsOf(answer) }
+  return { ...fillDefaults(answer, { pages: page }), items: parseItems(answer) }
 }
 
 export const readTimeline = (page: number, filter: MediaFilter): Promise<GalleryPage> =>
-  readPage(page, { limit: PAGE, mediaType: filter === 'all' ? null : filter })
+  readPage(page, { limit: PAGE_SIZE, mediaType: filter === 'all' ? null : filter })
 
 export const readAlbumItems = (albumId: string, page: number): Promise<GalleryPage> =>
-  readPage(page, { albumId, limit: ALBUM_PAGE })
+  readPage(page, { albumId, limit: ALBUM_PAGE_SIZE })
 
 export async function readAlbums(): Promise<GalleryAlbum[]> {
   const albums = parseRecords<GalleryAlbum & { _count?: { items?: unknown } }>(

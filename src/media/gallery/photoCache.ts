@@ -9,15 +9,15 @@ export type CachePhotos = (records: GalleryItem[]) => GalleryItem[]
  * So a change to a photo shows in the timeline and in its album at once.
  */
 export function createPhotoCache(): CachePhotos {
-  const known = new Map<string, GalleryItem>()
+  const cachedItems = new Map<string, GalleryItem>()
   return (records) =>
     records.map((record) => {
-      const item = known.get(record.id) ?? shallowReactive(record)
+      const item = cachedItems.get(record.id) ?? shallowReactive(record)
       if (isEdited(item, record)) {
         renewPicture(record.url)
         renewPicture(record.thumbnailUrl)
       }
-      known.set(record.id, item)
+      cachedItems.set(record.id, item)
       return Object.assign(item, record)
     })
 }
@@ -26,5 +26,5 @@ export function createPhotoCache(): CachePhotos {
  * True if the photo was edited on another device. The address of the picture stays the same then,
  * so the browser would go on showing the old one from its cache.
  */
-const isEdited = (before: GalleryItem, now: GalleryItem) =>
-  (['width', 'height', 'fileSize'] as const).some((fact) => before[fact] !== now[fact])
+const isEdited = (oldItem: GalleryItem, newItem: GalleryItem) =>
+  (['width', 'height', 'fileSize'] as const).some((field) => oldItem[field] !== newItem[field])

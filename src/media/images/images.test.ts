@@ -22,19 +22,19 @@ async function openImages() {
   const scope = effectScope()
   const manager = scope.run(() => useImages())!
   await vi.waitFor(() => expect(manager.images.length).toBeGreaterThan(20))
-  const of = (name: string) => manager.images.filter(({ entityName }) => entityName === name)
+  const imagesOf = (name: string) => manager.images.filter(({ entityName }) => entityName === name)
   const replace = async (name: string) => {
-    const done = manager.replace(of(name)[0]!, picture('new.png'))
+    const replacing = manager.replace(imagesOf(name)[0]!, picture('new.png'))
     await vi.waitFor(() => expect(question.value?.title).toMatch(/^Replace/))
     question.value!.answer(true)
-    await done
+    await replacing
   }
-  return { manager, of, replace, close: () => scope.stop() }
+  return { manager, imagesOf, replace, close: () => scope.stop() }
 }
 
 test('the old picture is deleted only after a readable new one is stored', async () => {
-  const { manager, of, replace, close } = await openImages()
-  const [old] = of('Kitchen')
+  const { manager, imagesOf, replace, close } = await openImages()
+  const [old] = imagesOf('Kitchen')
   void manager.replace(old!, picture('broken.png'))
   await vi.waitFor(() => expect(question.value?.title).toBe('Broken'))
   question.value!.answer(true)
@@ -42,22 +42,22 @@ test('the old picture is deleted only after a readable new one is stored', async
   hub.faults.fail('POST /rooms/kitchen/images', 507, { error: 'The disk is full' })
   await replace('Kitchen')
   expect(manager.actions.status.text).toBe('Error: The disk is full')
-  expect(of('Kitchen')).toEqual([old])
+  expect(imagesOf('Kitchen')).toEqual([old])
 
   await replace('Kitchen')
   expect(manager.actions.status.text).toBe('Image replaced successfully')
-  expect(of('Kitchen').map(({ fileName }) => fileName)).toEqual(['new.png'])
+  expect(imagesOf('Kitchen').map(({ fileName }) => fileName)).toEqual(['new.png'])
   expect(hub.journal.entries.map(({ path }) => path)).toContain(
     '/api/images?entityType=room&imageType=cover',
   )
 
   // The hub itself replaces the picture of a user, so the old one must not be deleted by a request.
-  const [face] = of('Anna Novak')
-  const address = hubPictureUrl(imageAddress(face!))
+  const [avatar] = imagesOf('Anna Novak')
+  const address = hubPictureUrl(imageAddress(avatar!))
   await replace('Anna Novak')
-  expect(hub.journal.of(`DELETE /images/${face!.id}`)).toEqual([])
-  expect(of('Anna Novak').map(({ fileName }) => fileName)).toEqual(['new.png'])
-  expect(hubPictureUrl(imageAddress(face!))).not.toBe(address)
+  expect(hub.journal.of(`DELETE /images/${avatar!.id}`)).toEqual([])
+  expect(imagesOf('Anna Novak').map(({ fileName }) => fileName)).toEqual(['new.png'])
+  expect(hubPictureUrl(imageAddress(avatar!))).not.toBe(address)
   close()
 })
 
@@ -81,9 +81,9 @@ test('files that are too large or unreadable are left out and returned, and each
   ]
   const target = { entityType: 'dashboard', entityId: hub.home.dashboards[0]!.id, imageType: 'x' }
   const path = `POST /dashboards/${target.entityId}/floor-plans`
-  const sent: string[] = []
-  const leftOut = await uploadImages(files, target, ({ name }) => sent.push(name))
-  expect([[...leftOut], sent]).toEqual([
+  const uploadedNames: string[] = []
+  const skippedFiles = await uploadImages(files, target, ({ name }) => uploadedNames.push(name))
+  expect([[...skippedFiles], uploadedNames]).toEqual([
     [
       ['Too large (max 50MB)', ['huge.png']],
       ['Not a readable picture', ['broken.png']],
@@ -92,7 +92,7 @@ test('files that are too large or unreadable are left out and returned, and each
   ])
 
   hub.faults.fail(path, 503, { error: 'Busy' })
-  const failed = uploadImages(files, target, ({ name }) => sent.push(name))
+  const failed = uploadImages(files, target, ({ name }) => uploadedNames.push(name))
   await expect(failed).rejects.toThrow('Busy')
-  expect(sent).toHaveLength(2)
+  expect(uploadedNames).toHaveLength(2)
 })

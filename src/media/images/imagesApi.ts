@@ -4,7 +4,7 @@ import { apiJson, apiSend } from '@/core/transport'
 import { withoutExtension } from '@/media/editor/pickedPictures'
 import type { EntityImage } from './types'
 
-const defaults: EntityImage = {
+const imageDefaults: EntityImage = {
   id: '',
   entityType: '',
   entityId: '',
@@ -27,7 +27,7 @@ export async function readImages({
 }): Promise<EntityImage[]> {
   const path = withQuery('/images', { entityType, imageType })
   const answer = await apiJson<{ images?: unknown } | null>(path)
-  return parseRecords<EntityImage>(answer?.images, 'id', defaults)
+  return parseRecords<EntityImage>(answer?.images, 'id', imageDefaults)
 }
 
 export const deleteImage = (id: string) => apiSend('DELETE', apiPath`/images/${id}`)
@@ -64,24 +64,27 @@ export async function sendImage(
   await apiJson(path, { method: 'POST', body })
 }
 
-export interface Choice {
+export interface RecordChoice {
   id: string
   name: string
 }
 
 /** Loads the records of one kind, so that the user can choose one for a picture. */
-export async function loadRecordChoices(entityType: string): Promise<Choice[]> {
-  const read = async <T extends Choice>(path: string, nameOf: (record: T) => unknown) =>
+export async function loadRecordChoices(entityType: string): Promise<RecordChoice[]> {
+  const readChoices = async <T extends RecordChoice>(
+    path: string,
+    nameOf: (record: T) => unknown,
+  ) =>
     parseRecords<T>(await apiJson(path), 'id').map((record) => ({
       id: record.id,
       name: String(nameOf(record) ?? record.id),
     }))
   if (entityType === 'room') {
-    return read<Choice & { roomName?: string }>('/rooms', ({ roomName }) => roomName)
+    return readChoices<RecordChoice & { roomName?: string }>('/rooms', ({ roomName }) => roomName)
   }
-  if (entityType === 'dashboard') return read('/dashboards', ({ name }) => name)
+  if (entityType === 'dashboard') return readChoices('/dashboards', ({ name }) => name)
   if (entityType === 'user') {
-    return read<Choice & { fullName?: string; username?: string }>(
+    return readChoices<RecordChoice & { fullName?: string; username?: string }>(
       '/users',
       ({ fullName, username }) => fullName || username,
     )

@@ -10,38 +10,42 @@ import { sendImage } from './imagesApi'
 import type { EntityImage } from './types'
 import { MAX_BYTES } from './useImages'
 
-type Target = Pick<EntityImage, 'entityType' | 'entityId' | 'imageType'>
+type ImageTarget = Pick<EntityImage, 'entityType' | 'entityId' | 'imageType'>
 
-const SQUARE = { aspectRatio: 1, maxOutputSize: { width: 512, height: 512 } }
+const SQUARE_OPTIONS = { aspectRatio: 1, maxOutputSize: { width: 512, height: 512 } }
 
 /** True for pictures that are shown in a square or a circle. */
-const isSquare = ({ entityType, imageType }: Target) =>
+const isSquare = ({ entityType, imageType }: ImageTarget) =>
   entityType === 'user' || ['avatar', 'thumbnail'].includes(imageType)
 
 /**
  * The names of the files that were not uploaded, grouped by the reason that is shown to the user.
  */
-export type LeftOut = Map<string, string[]>
+export type SkippedFiles = Map<string, string[]>
 
 /**
- * Uploads pictures one after another, and calls `sent` after each. If a picture is large or must be
- * square, the editor opens first. Files that are too large for the hub, or can't be read as a
- * picture, are left out and returned.
+ * Uploads pictures one after another, and calls `onUploaded` after each. If a picture is large or
+ * must be square, the editor opens first. Files that are too large for the hub, or can't be read as
+ * a picture, are left out and returned.
  */
-export async function uploadImages(files: File[], target: Target, sent: (file: File) => void) {
-  const leftOut: LeftOut = new Map()
+export async function uploadImages(
+  files: File[],
+  target: ImageTarget,
+  onUploaded: (file: File) => void,
+) {
+  const skippedFiles: SkippedFiles = new Map()
   for (const file of files) {
-    const refusal = await fileError(file)
-    if (refusal) {
-      leftOut.set(refusal, [...(leftOut.get(refusal) ?? []), file.name])
+    const skipReason = await fileError(file)
+    if (skipReason) {
+      skippedFiles.set(skipReason, [...(skippedFiles.get(skipReason) ?? []), file.name])
       continue
     }
     const picture = await editIfNeeded(file, isSquare(target))
     const send = () => sendImage(target, picture)
     await (picture === file ? send() : saveWithRetry(send))
-    sent(file)
+    onUploaded(file)
   }
-  return leftOut
+  return skippedFiles
 }
 
 async function fileError(file: File) {
@@ -53,7 +57,7 @@ async function editIfNeeded(file: File, square: boolean): Promise<File> {
   if (!square && !(await isLarge(file))) return file
   const edited = await useImageEditor().open(file, {
     title: `Edit — ${file.name}`,
-    ...(square ? SQUARE : {}),
+    ...(square ? SQUARE_OPTIONS : {}),
   })
   return edited ? editedFile(edited, withoutExtension(file.name)) : file
 }

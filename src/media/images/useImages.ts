@@ -13,7 +13,7 @@ import type { EntityImage } from './types'
 
 export const MAX_BYTES = 50 * 1024 ** 2
 
-const NONE =
+const NO_IMAGES_TEXT =
   'No images uploaded yet. Upload images using the Rooms view or the upload button above.'
 
 export const imageAddress = ({ imageUrl, filePath }: EntityImage) => imageUrl || filePath
@@ -27,25 +27,26 @@ export function useImages() {
   const imageType = ref('all')
   const actions = useActions()
 
-  const filter = () => `${entityType.value} ${imageType.value}`
-  const chosen = (kind: string) => (kind === 'all' ? null : kind)
-  const read = useHubRecord<EntityImage[]>({
+  const filterKey = () => `${entityType.value} ${imageType.value}`
+  const filterValue = (kind: string) => (kind === 'all' ? null : kind)
+  const query = useHubRecord<EntityImage[]>({
     initial: [],
     shallow: true,
-    key: filter,
-    async load(asked) {
+    key: filterKey,
+    async load(loadedKey) {
       const answer = await readImages({
-        entityType: chosen(entityType.value),
-        imageType: chosen(imageType.value),
+        entityType: filterValue(entityType.value),
+        imageType: filterValue(imageType.value),
       })
-      if (answer.length === 0 && asked === filter()) actions.status.show(NONE, 'info', Infinity)
+      if (answer.length === 0 && loadedKey === filterKey())
+        actions.status.show(NO_IMAGES_TEXT, 'info', Infinity)
       return answer
     },
     errorText: (error) => `Error loading images: ${reasonOf(error)}`,
     log: 'Error loading images:',
   })
-  const { record: images, loading, loadError: error } = toRefs(read)
-  watch(filter, () => actions.status.clear())
+  const { record: images, loading, loadError: error } = toRefs(query)
+  watch(filterKey, () => actions.status.clear())
 
   /**
    * Makes other components load the changed picture, such as the user's menu and the tiles of
@@ -72,18 +73,23 @@ export function useImages() {
    * is never without a picture. For some records, such as users, the hub replaces the old picture
    * itself, so delete it only if both are there after the upload.
    */
-  async function replaceOnHub(image: EntityImage, send: () => Promise<unknown>, done: string) {
-    const known = new Set(images.value.map(({ id }) => id))
+  async function replaceOnHub(
+    image: EntityImage,
+    send: () => Promise<unknown>,
+    successText: string,
+  ) {
+    const oldIds = new Set(images.value.map(({ id }) => id))
     await actions.run(async () => {
       await send()
-      const ofKind = await readImages(image)
-      const standing = ofKind.filter(({ entityId }) => entityId === image.entityId)
-      const isBeside =
-        standing.some(({ id }) => id === image.id) && standing.some(({ id }) => !known.has(id))
-      if (isBeside) await deleteImage(image.id)
-    }, done)
+      const imagesOfType = await readImages(image)
+      const currentImages = imagesOfType.filter(({ entityId }) => entityId === image.entityId)
+      const hasBothImages =
+        currentImages.some(({ id }) => id === image.id) &&
+        currentImages.some(({ id }) => !oldIds.has(id))
+      if (hasBothImages) await deleteImage(image.id)
+    }, successText)
     refreshShownPicture(image)
-    await read.reload()
+    await query.reload()
   }
 
   async function edit(image: EntityImage) {
@@ -102,12 +108,12 @@ export function useImages() {
     const refusal = uploadBlockedText()
     if (refusal) return actions.fail(new Error(refusal))
     if (file.size > MAX_BYTES) return noticeDialog('File is too large (max 50MB)')
-    const isSame = sameSession()
+    const isSameSession = sameSession()
     const reason = await pictureFileError(file)
-    if (!isSame()) return
+    if (!isSameSession()) return
     if (reason) return noticeDialog(reason)
     const title = `Replace ${image.imageType} image for ${image.entityName}?`
-    if (!(await confirmDialog({ title, confirmLabel: 'Replace' })) || !isSame()) return
+    if (!(await confirmDialog({ title, confirmLabel: 'Replace' })) || !isSameSession()) return
     await replaceOnHub(image, () => sendImage(image, file), 'Image replaced successfully')
   }
 
@@ -118,7 +124,7 @@ export function useImages() {
     entityType,
     imageType,
     actions,
-    load: read.reload,
+    load: query.reload,
     remove,
     edit,
     replace,

@@ -47,11 +47,11 @@ test('a song is cast to the first connected player, or plays on this device if t
 })
 
 test('away from home, a toast explains why nothing plays', async () => {
-  const leave = enterCloudMode()
+  const leaveCloudMode = enterCloudMode()
   const { cast, playHere } = useLibraryPlayback()
   await playHere(song)
   await cast(song, [player('near', true)])
-  leave()
+  leaveCloudMode()
   expect(useToastStore().toasts.map(({ message }) => message)).toEqual([
     'This device can only play the library while it is at home',
     'Casting only works while you are at home',

@@ -9,7 +9,7 @@ const players = [
   { id: 'radio', connected: true },
   { id: 'server', connected: false },
 ]
-let asked: string[]
+let requestedPaths: string[]
 
 beforeEach(async () => {
   vi.spyOn(console, 'log').mockReturnValue()
@@ -17,10 +17,10 @@ beforeEach(async () => {
   setActivePinia(createPinia())
   await loadRuntimeConfig()
   vi.useFakeTimers()
-  asked = []
+  requestedPaths = []
   vi.stubGlobal('fetch', async (url: string) => {
     const path = url.replace(/^.*\/api/, '')
-    asked.push(path)
+    requestedPaths.push(path)
     if (path === '/touch-panels') return Response.json({ error: 'Not yours' }, { status: 403 })
     return Response.json(path === '/media-players' ? players : [])
   })
@@ -30,7 +30,7 @@ afterEach(() => {
   vi.unstubAllGlobals()
 })
 
-async function open() {
+async function openPage() {
   let page!: ReturnType<typeof useMediaPage>
   const host = mount({ setup: () => void (page = useMediaPage()), template: '<div />' })
   await flushPromises()
@@ -38,38 +38,38 @@ async function open() {
 }
 
 test('the state of connected players is polled, but only while the page is open', async () => {
-  const { host } = await open()
+  const { host } = await openPage()
   expect(usePanelsStore().error).toBe('Not yours')
-  expect(asked).toEqual(expect.arrayContaining(['/media-library', '/audio-zones']))
+  expect(requestedPaths).toEqual(expect.arrayContaining(['/media-library', '/audio-zones']))
 
-  asked = []
+  requestedPaths = []
   await vi.advanceTimersByTimeAsync(10_000)
-  expect(asked).toEqual(['/media-players/radio/state', '/media-players/radio/state'])
+  expect(requestedPaths).toEqual(['/media-players/radio/state', '/media-players/radio/state'])
   host.unmount()
-  asked = []
+  requestedPaths = []
   await vi.advanceTimersByTimeAsync(20_000)
-  expect(asked).toEqual([])
+  expect(requestedPaths).toEqual([])
 })
 
 test('the library is searched after the user stops typing, and at once when the type changes', async () => {
-  const { page, host } = await open()
+  const { page, host } = await openPage()
   const { search, mediaType } = page.library
-  asked = []
+  requestedPaths = []
   for (const text of ['r', 'ra', 'rai']) {
     search.value = text
     await vi.advanceTimersByTimeAsync(300)
   }
-  expect(asked).toEqual([])
+  expect(requestedPaths).toEqual([])
   await vi.advanceTimersByTimeAsync(100)
-  expect(asked).toEqual(['/media-library?search=rai'])
+  expect(requestedPaths).toEqual(['/media-library?search=rai'])
 
-  asked = []
+  requestedPaths = []
   search.value = 'rain'
   await flushPromises()
   mediaType.value = 'video'
   await flushPromises()
-  expect(asked).toEqual(['/media-library?mediaType=video&search=rain'])
+  expect(requestedPaths).toEqual(['/media-library?mediaType=video&search=rain'])
   await vi.advanceTimersByTimeAsync(1000)
-  expect(asked).toHaveLength(1)
+  expect(requestedPaths).toHaveLength(1)
   host.unmount()
 })

@@ -10,7 +10,7 @@ import { useMediaPlayersStore } from '../useMediaPlayersStore'
 import { useAudioZonesStore } from '../zones/useAudioZonesStore'
 
 const POLL_MS = 5000
-const TYPING_MS = 400
+const SEARCH_DELAY_MS = 400
 
 /**
  * Loads the data of the Media page. Its parts are independent: if one request fails, the others are
@@ -20,9 +20,9 @@ export function useMediaPage() {
   const media = useMediaPlayersStore()
   const library = useLibrarySearch()
 
-  const readStates = () =>
+  const loadPlaybackStates = () =>
     media.connectedPlayers.forEach(({ id }) => void media.fetchPlaybackState(id))
-  void media.initialize().then(readStates)
+  void media.initialize().then(loadPlaybackStates)
   const zones = useAudioZonesStore()
   void zones.initialize()
   // Ignore a failure here: the store keeps it in `error`, which the page shows.
@@ -40,7 +40,7 @@ export function useMediaPage() {
 
   const page = useDocumentVisibility()
   useIntervalFn(() => {
-    if (page.value === 'visible') readStates()
+    if (page.value === 'visible') loadPlaybackStates()
   }, POLL_MS)
 
   return { library }
@@ -55,7 +55,7 @@ function useLibrarySearch() {
   const latest = latestWins()
 
   async function load() {
-    typing.stop()
+    searchTimer.stop()
     const isLatest = latest()
     loading.value = true
     error.value = ''
@@ -68,8 +68,8 @@ function useLibrarySearch() {
     }
   }
 
-  const typing = useTimeoutFn(load, TYPING_MS, { immediate: false })
-  watch(search, () => typing.start())
+  const searchTimer = useTimeoutFn(load, SEARCH_DELAY_MS, { immediate: false })
+  watch(search, () => searchTimer.start())
   watch(mediaType, load)
 
   void load()

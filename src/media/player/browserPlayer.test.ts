@@ -61,11 +61,11 @@ test('when a film replaces a song, late events of the song’s element are ignor
 
 test('a film whose window was closed continues at the same position', async () => {
   await player.playInBrowser(film, 't')
-  const before = host.get('video')
+  const oldVideo = host.get('video')
   player.seekTo(42)
   player.showVideoPopup.value = false
   await nextTick()
-  before.element.dispatchEvent(new Event('timeupdate'))
+  oldVideo.element.dispatchEvent(new Event('timeupdate'))
   player.showVideoPopup.value = true
   await nextTick()
   const video = host.findAll('video').at(-1)!
@@ -96,22 +96,22 @@ test('a film is muted during a talk, and afterwards has its sound back', async (
   await player.playInBrowser(film, 't')
   const video = host.get('video').element as HTMLVideoElement
   /** Returns whether the film has sound before, during and after a talk. */
-  async function sounds() {
-    const before = !video.muted
+  async function soundAroundTalk() {
+    const beforeTalk = !video.muted
     const leaveFloor = startTalk(() => {})
     await nextTick()
     // If the hub is slow, the film's metadata may only arrive during the talk.
     video.dispatchEvent(new Event('loadedmetadata'))
-    const meanwhile = !video.muted
+    const duringTalk = !video.muted
     leaveFloor()
     await nextTick()
-    return [before, meanwhile, !video.muted]
+    return [beforeTalk, duringTalk, !video.muted]
   }
-  expect(await sounds()).toEqual([true, false, true])
+  expect(await soundAroundTalk()).toEqual([true, false, true])
   // The user mutes the film by the video element's own button, which doesn't change the state of
   // the player's bar.
   video.muted = true
-  expect(await sounds()).toEqual([false, false, false])
+  expect(await soundAroundTalk()).toEqual([false, false, false])
   expect([player.browserMuted.value, player.browserVolume.value]).toEqual([false, 0.4])
 })
 

@@ -23,7 +23,7 @@ const browserSrc = ref('')
 const browserPlaying = ref(false)
 const browserCurrentTime = ref(0)
 const browserDuration = ref(0)
-const browserVolume = ref(storedVolume())
+const browserVolume = ref(readStoredVolume())
 const browserMuted = ref(readStored(MUTED_KEY) === 'true')
 const showVideoPopup = ref(false)
 
@@ -41,7 +41,7 @@ watch([browserVolume, browserMuted], ([volume, muted]) => {
 muteDuringTalks(element)
 onSessionEnd(stopBrowser)
 
-function storedVolume(): number {
+function readStoredVolume(): number {
   const volume = Number.parseFloat(readStored(VOLUME_KEY) ?? '')
   return volume >= 0 && volume <= 1 ? volume : 0.8
 }
@@ -86,19 +86,19 @@ async function toggleBrowserPlay(): Promise<void> {
  * Continues a stream that broke off, at the same position. The token in its address has often
  * expired by then, so it gets a new address.
  */
-const resumeBrokenStream = singleFlight(async (broken: HTMLMediaElement) => {
+const resumeBrokenStream = singleFlight(async (brokenElement: HTMLMediaElement) => {
   const item = currentItem.value!
   const auth = useAuthStore()
   await auth.confirmToken(auth.token ?? '')
-  if (currentItem.value !== item || element.value !== broken) return
+  if (currentItem.value !== item || element.value !== brokenElement) return
   browserSrc.value = libraryStreamUrl(item.id)
   await nextTick()
   // If the address is still the same, the element doesn't load it again by itself.
-  broken.load()
+  brokenElement.load()
   try {
-    await broken.play()
+    await brokenElement.play()
   } catch (error) {
-    if (!broken.error || currentItem.value !== item) return
+    if (!brokenElement.error || currentItem.value !== item) return
     console.warn('[BrowserPlayer] The stream is gone:', error)
     useToast().error(`"${item.title}" can't be played now`)
   }

@@ -30,10 +30,10 @@ export function useLibraryFiles() {
 
   function upload(files: File[]) {
     return actions.run(async () => {
-      const mine = send(files)
-      currentUpload = mine
-      await mine.catch(logAndRethrow('Upload failed')).finally(() => {
-        if (currentUpload === mine) currentUpload = null
+      const newUpload = sendFiles(files)
+      currentUpload = newUpload
+      await newUpload.catch(logAndRethrow('Upload failed')).finally(() => {
+        if (currentUpload === newUpload) currentUpload = null
       })
     })
   }
@@ -41,7 +41,7 @@ export function useLibraryFiles() {
   // the first page reports it in a toast.
   if (currentUpload) void actions.run(() => currentUpload!.then(stats.reload, () => {}))
 
-  async function send(files: File[]) {
+  async function sendFiles(files: File[]) {
     const form = new FormData()
     for (const file of files) form.append('files', file)
     progress.value = 0

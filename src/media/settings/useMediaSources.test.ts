@@ -34,10 +34,10 @@ test('a player is not added twice if the first response got lost', async () => {
   )!
   const sources = useMediaSources(id, false)
   await sources.discover()
-  const [device] = sources.found
+  const [device] = sources.foundDevices
   hub.faults.lose(`POST /integrations/${id}/media-players`)
   await expect(sources.add(device!)).rejects.toThrow()
   await sources.add(device!)
   expect(players.players.filter(({ playerName }) => playerName === device!.name)).toHaveLength(1)
-  expect(sources.found).not.toContainEqual(device)
+  expect(sources.foundDevices).not.toContainEqual(device)
 })

@@ -10,7 +10,7 @@ import type { DiscoveredMediaDevice, Discovery, PlexLibrary, SpotifyDevice } fro
 
 export interface MediaSources {
   /** Devices that were found in the network and aren't players yet. */
-  found: DiscoveredMediaDevice[]
+  foundDevices: DiscoveredMediaDevice[]
   spotifyLinked: boolean
   spotifyDevices: SpotifyDevice[]
   plexConnected: boolean
@@ -31,7 +31,7 @@ export function useMediaSources(integrationId: string, spotifyLinked: boolean): 
   const store = useMediaPlayersStore()
 
   const sources = reactive<MediaSources>({
-    found: [],
+    foundDevices: [],
     spotifyLinked,
     spotifyDevices: [],
     plexConnected: false,
@@ -46,7 +46,7 @@ export function useMediaSources(integrationId: string, spotifyLinked: boolean): 
 
   async function discover() {
     const answer = (await store.discoverDevices(integrationId)) as Partial<Discovery> | null
-    sources.found = [
+    sources.foundDevices = [
       ...parseRecords<DiscoveredMediaDevice>(answer?.dlna ?? [], null),
       ...parseRecords<DiscoveredMediaDevice>(answer?.chromecasts ?? [], null),
     ]
@@ -73,7 +73,9 @@ export function useMediaSources(integrationId: string, spotifyLinked: boolean): 
   async function add(device: DiscoveredMediaDevice) {
     await addPlayer(playerFrom(device))
     await store.refresh()
-    sources.found = sources.found.filter((other) => identityOf(other) !== identityOf(device))
+    sources.foundDevices = sources.foundDevices.filter(
+      (other) => identityOf(other) !== identityOf(device),
+    )
   }
 
   async function readSpotifyDevices() {
@@ -86,10 +88,10 @@ export function useMediaSources(integrationId: string, spotifyLinked: boolean): 
 
 export function playerFrom(device: DiscoveredMediaDevice) {
   const { name, type, host, hostname, port, manufacturer, modelName, model } = device
-  const network = type === 'server' ? 'dlna_server' : 'dlna_renderer'
+  const dlnaType = type === 'server' ? 'dlna_server' : 'dlna_renderer'
   return {
     playerName: name,
-    playerType: host ? 'chromecast' : network,
+    playerType: host ? 'chromecast' : dlnaType,
     hostname: hostname ?? host,
     port,
     uuid: identityOf(device),

@@ -87,16 +87,16 @@ test('a zone that another user has deleted disappears, at the latest when a requ
 test('an event with few fields, or a failed request, doesn’t delete known data', async () => {
   await zones.initialize()
   const { emit } = hub.hub
-  const before = zones.zones[0]!
-  const bare = { zoneId: 'downstairs', state: 'PAUSED', positionMs: 7000 }
-  emit('audio:zone:state', bare)
-  await vi.waitFor(() => expect(state('downstairs')).toEqual(bare))
-  expect(zones.zones[0]).toEqual(before)
+  const zoneBefore = zones.zones[0]!
+  const smallState = { zoneId: 'downstairs', state: 'PAUSED', positionMs: 7000 }
+  emit('audio:zone:state', smallState)
+  await vi.waitFor(() => expect(state('downstairs')).toEqual(smallState))
+  expect(zones.zones[0]).toEqual(zoneBefore)
 
   const queue = { items: [], currentIndex: 0, shuffleEnabled: true, repeatMode: 'all' }
   emit('audio:zone:queue', { zoneId: 'unknown', queue })
   emit('audio:zone:queue', { zoneId: 'downstairs', queue })
-  await vi.waitFor(() => expect(state('downstairs')).toEqual({ ...bare, queue }))
+  await vi.waitFor(() => expect(state('downstairs')).toEqual({ ...smallState, queue }))
   expect(state('unknown')).toBeUndefined()
 
   hub.faults.fail('GET /audio-zones/downstairs/state', 500)
@@ -112,7 +112,7 @@ test('a list that was requested before a change doesn’t undo it', async () => 
   const member = { panelId: 'hall-panel', memberName: 'Hall Panel' }
   const { id } = await zones.addMember('garden', member)
   hub.faults.fail('GET /audio-zones', 200, zones.zones)
-  const answer = hub.faults.hold('GET /audio-zones')
+  const respond = hub.faults.hold('GET /audio-zones')
   const reading = zones.initialize()
 
   const cellar = await zones.createZone('Cellar')
@@ -127,7 +127,7 @@ test('a list that was requested before a change doesn’t undo it', async () => 
   hub.hub.emit('audio:zone:state', paused)
   await vi.waitFor(() => expect(state('downstairs')?.positionMs).toBe(9000))
 
-  answer()
+  respond()
   await reading
   expect(zones.activeZone?.name).toBe('Cellar')
   const garden = zones.zones.find((zone) => zone.id === 'garden')!

@@ -17,24 +17,24 @@ import type { AudioZone, AudioZoneMember, AudioZoneState, RepeatMode, ZoneQueue 
 export const useAudioZonesStore = defineStore('audioZones', () => {
   const read = async () =>
     parseRecords<AudioZone>(await apiJson('/audio-zones'), 'id', { name: '', members: [] })
-  const live = liveList<AudioZone>({
+  const zoneList = liveList<AudioZone>({
     read,
     onLoaded(answer) {
       for (const { id, playback } of answer) if (playback) storeState(id, playback)
       if (!activeZone.value) activeZoneId.value = answer[0]?.id ?? null
     },
   })
-  const { list: zones, loading, loaded, error } = live
+  const { list: zones, loading, loaded, error } = zoneList
   const playbackStates = shallowReactive(new Map<string, AudioZoneState>())
   /** When the hub last reported each zone's position in its song, as a timestamp. */
   const positionReportedAt = new Map<string, number>()
   const activeZoneId = ref<string | null>(null)
 
-  const activeZone = computed(() => live.get(activeZoneId.value ?? '') ?? null)
+  const activeZone = computed(() => zoneList.get(activeZoneId.value ?? '') ?? null)
   const activePlayback = computed(() => playbackStates.get(activeZoneId.value ?? '') ?? null)
   const isPlaying = computed(() => activePlayback.value?.state === 'PLAYING')
 
-  const load = singleFlight(() => live.load())
+  const load = singleFlight(() => zoneList.load())
   /**
    * Loads the zones again. If that fails, it doesn't throw: the zones stay as they were, and
    * `error` is set.
@@ -43,11 +43,11 @@ export const useAudioZonesStore = defineStore('audioZones', () => {
 
   /**
    * Selects a zone. If the zone is new, a list that was requested earlier doesn't contain it yet,
-   * and `onLoaded` would select another one. `live.change` prevents that: it selects the zone again
-   * after such a response.
+   * and `onLoaded` would select another one. `zoneList.applyChange` prevents that: it selects the
+   * zone again after such a response.
    */
   const setActiveZone = (zoneId: string | null) =>
-    live.change(() => {
+    zoneList.applyChange(() => {
       activeZoneId.value = zoneId
     })
 
@@ -60,19 +60,19 @@ export const useAudioZonesStore = defineStore('audioZones', () => {
     }),
   })
   const createZone = (name: string, icon?: string): Promise<AudioZone> =>
-    live.send(create(icon ? { name, icon } : { name }), (zone) => {
-      live.add(zone)
+    zoneList.send(create(icon ? { name, icon } : { name }), (zone) => {
+      zoneList.add(zone)
       activeZoneId.value ??= zone.id
     })
 
   async function updateZone(zoneId: string, changes: Partial<Pick<AudioZone, 'name' | 'icon'>>) {
     const request = apiSend<Partial<AudioZone>>('PUT', apiPath`/audio-zones/${zoneId}`, changes)
-    await live.send(request, (updated) => live.update(zoneId, updated))
+    await zoneList.send(request, (updated) => zoneList.update(zoneId, updated))
   }
 
   async function deleteZone(zoneId: string) {
-    await live.send(apiSend('DELETE', apiPath`/audio-zones/${zoneId}`), () => {
-      live.remove(zoneId)
+    await zoneList.send(apiSend('DELETE', apiPath`/audio-zones/${zoneId}`), () => {
+      zoneList.remove(zoneId)
       playbackStates.delete(zoneId)
       if (activeZoneId.value === zoneId) activeZoneId.value = zones.value[0]?.id ?? null
     })
@@ -81,13 +81,13 @@ export const useAudioZonesStore = defineStore('audioZones', () => {
   const changeMembers = (
     zoneId: string,
     change: (members: AudioZoneMember[]) => AudioZoneMember[],
-  ) => live.update(zoneId, (zone) => ({ ...zone, members: change(zone.members) }))
+  ) => zoneList.update(zoneId, (zone) => ({ ...zone, members: change(zone.members) }))
 
   const addMember = (
     zoneId: string,
     device: Pick<AudioZoneMember, 'panelId' | 'appDeviceId' | 'memberName'>,
   ): Promise<AudioZoneMember> =>
-    live.send(
+    zoneList.send(
       apiSend<AudioZoneMember>('POST', apiPath`/audio-zones/${zoneId}/members`, device),
       // The event about the new member may have arrived before this response, so don't add it
       // twice.
@@ -96,7 +96,7 @@ export const useAudioZonesStore = defineStore('audioZones', () => {
     )
 
   async function removeMember(zoneId: string, memberId: string) {
-    await live.send(apiSend('DELETE', memberPath(zoneId, memberId)), () =>
+    await zoneList.send(apiSend('DELETE', memberPath(zoneId, memberId)), () =>
       changeMembers(zoneId, (members) => members.filter(({ id }) => id !== memberId)),
     )
   }
@@ -116,7 +116,7 @@ export const useAudioZonesStore = defineStore('audioZones', () => {
     try {
       return await request
     } catch (reason) {
-      if (reason instanceof ApiError && reason.status === 404) void live.reread()
+      if (reason instanceof ApiError && reason.status === 404) void zoneList.reread()
       throw reason
     }
   }
@@ -140,10 +140,10 @@ export const useAudioZonesStore = defineStore('audioZones', () => {
       apiJson<AudioZoneState | null>(apiPath`/audio-zones/${zoneId}/state`),
     )
     try {
-      await live.readPart(
-        request.then((state) => ({ state, toldAt: Date.now() })),
-        ({ state, toldAt }) => {
-          if (state) applyState(zoneId, state, toldAt)
+      await zoneList.readPart(
+        request.then((state) => ({ state, reportedAt: Date.now() })),
+        ({ state, reportedAt }) => {
+          if (state) applyState(zoneId, state, reportedAt)
         },
       )
     } catch {
@@ -151,14 +151,14 @@ export const useAudioZonesStore = defineStore('audioZones', () => {
     }
   }
 
-  function storeState(zoneId: string, state: AudioZoneState, toldAt = Date.now()) {
-    positionReportedAt.set(zoneId, toldAt)
+  function storeState(zoneId: string, state: AudioZoneState, reportedAt = Date.now()) {
+    positionReportedAt.set(zoneId, reportedAt)
     playbackStates.set(zoneId, state)
   }
-  function applyState(zoneId: string, state: AudioZoneState, toldAt = Date.now()) {
-    live.change(() => {
-      storeState(zoneId, state, toldAt)
-      live.update(zoneId, (zone) => ({
+  function applyState(zoneId: string, state: AudioZoneState, reportedAt = Date.now()) {
+    zoneList.applyChange(() => {
+      storeState(zoneId, state, reportedAt)
+      zoneList.update(zoneId, (zone) => ({
         ...zone,
         members: state.members ?? zone.members,
         playback: state.queue ? state : zone.playback,
@@ -168,7 +168,7 @@ export const useAudioZonesStore = defineStore('audioZones', () => {
 
   onHubEvent<AudioZoneState>('audio:zone:state', (state) => applyState(state.zoneId, state))
   onHubEvent<{ zoneId: string; queue: ZoneQueue }>('audio:zone:queue', ({ zoneId, queue }) => {
-    live.change(() => {
+    zoneList.applyChange(() => {
       const state = playbackStates.get(zoneId)
       if (state) playbackStates.set(zoneId, { ...state, queue })
     })
@@ -176,7 +176,7 @@ export const useAudioZonesStore = defineStore('audioZones', () => {
   // A zone that isn't in the list is new. Load the whole list, because the event doesn't contain
   // the zone's name.
   onHubEvent<{ zoneId: string }>('audio:zone:members', ({ zoneId }) =>
-    live.get(zoneId) ? refreshZoneState(zoneId) : live.reread(),
+    zoneList.get(zoneId) ? refreshZoneState(zoneId) : zoneList.reread(),
   )
 
   onSessionEnd(() => {
@@ -201,7 +201,7 @@ export const useAudioZonesStore = defineStore('audioZones', () => {
      * Loads the zones again in the background. Needed now and then, because the hub sends no event
      * when a zone is renamed.
      */
-    reread: live.reread,
+    reread: zoneList.reread,
     setActiveZone,
     createZone,
     updateZone,

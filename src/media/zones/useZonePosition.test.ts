@@ -17,9 +17,9 @@ test('the position advances while the zone plays, and other events don’t reset
   const position = scope.run(() => useZonePosition(() => 'attic'))!
   expect(position.value).toBe(0)
 
-  const tell = (state: string, positionMs: number) =>
+  const reportState = (state: string, positionMs: number) =>
     dispatchHubEvent('audio:zone:state', { zoneId: 'attic', state, positionMs })
-  tell('PLAYING', 10_000)
+  reportState('PLAYING', 10_000)
   vi.advanceTimersByTime(3000)
   expect(position.value).toBe(13)
   dispatchHubEvent('audio:zone:queue', { zoneId: 'attic', queue: { items: [] } })
@@ -27,11 +27,11 @@ test('the position advances while the zone plays, and other events don’t reset
 
   // The second report has the same position as the first, but must still reset the time that was
   // added since.
-  tell('PLAYING', 0)
+  reportState('PLAYING', 0)
   vi.advanceTimersByTime(2000)
-  tell('PLAYING', 0)
+  reportState('PLAYING', 0)
   expect(position.value).toBe(0)
-  tell('PAUSED', 5000)
+  reportState('PAUSED', 5000)
   vi.advanceTimersByTime(9000)
   expect(position.value).toBe(5)
   scope.stop()

@@ -13,7 +13,7 @@ export function useZonePosition(zoneId: () => string) {
     const state = store.playbackStates.get(zoneId())
     if (!state) return 0
     const reportedAt = store.positionReportedAt.get(zoneId()) ?? 0
-    const since = state.state === 'PLAYING' ? Math.max(0, now.value.getTime() - reportedAt) : 0
-    return ((state.positionMs || 0) + since) / 1000
+    const elapsedMs = state.state === 'PLAYING' ? Math.max(0, now.value.getTime() - reportedAt) : 0
+    return ((state.positionMs || 0) + elapsedMs) / 1000
   })
 }

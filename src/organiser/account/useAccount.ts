@@ -15,36 +15,36 @@ export function useAccount() {
   const { t } = useI18n()
   const auth = useAuthStore()
   /** The profile that the hub has. What the user is typing is in `form`. */
-  const stored = shallowRef<Profile>({ ...profileOf(auth.user ?? { id: '' }), username: '' })
+  const storedProfile = shallowRef<Profile>({ ...profileOf(auth.user ?? { id: '' }), username: '' })
 
   async function read(): Promise<Profile> {
-    stored.value = await readProfile()
-    return structuredClone(stored.value)
+    storedProfile.value = await readProfile()
+    return structuredClone(storedProfile.value)
   }
 
   async function save(changes: Partial<Profile>): Promise<void> {
-    const { fullName, email, ...others } = changes
-    const { id } = stored.value
+    const { fullName, email, ...otherFields } = changes
+    const { id } = storedProfile.value
     const body = {
-      full_name: fullName ?? stored.value.fullName,
-      email: email ?? stored.value.email,
-      ...others,
+      full_name: fullName ?? storedProfile.value.fullName,
+      email: email ?? storedProfile.value.email,
+      ...otherFields,
     }
     await apiSend('PUT', apiPath`/users/${id}`, body)
-    stored.value = { ...stored.value, ...changes }
+    storedProfile.value = { ...storedProfile.value, ...changes }
     // Show the new name in the menus at once.
     if (auth.user?.id === id) auth.user = { ...auth.user, name: body.full_name, email: body.email }
   }
 
   const form = useSettingsForm<Profile>({
-    initial: stored.value,
+    initial: storedProfile.value,
     load: read,
     save: ({ fullName, email, phone, bio }) => save({ fullName, email, phone, bio }),
-    saved: () => t('views.account.profileSuccess'),
+    successText: () => t('views.account.profileSuccess'),
     status: useFormStatus(),
   })
 
-  return { stored, form, read, save }
+  return { storedProfile, form, read, save }
 }
 
 async function readProfile(): Promise<Profile> {

@@ -7,7 +7,7 @@ import { useThemeStore } from '@/shell/useThemeStore'
 import type { Account } from './useAccount'
 import { useFormStatus } from './useFormStatus'
 
-const initial = {
+const defaultPreferences = {
   theme: 'system' as 'system' | 'light' | 'dark',
   language: 'en',
   temperatureUnit: 'celsius',
@@ -15,7 +15,7 @@ const initial = {
   notifyPush: true,
   notifyDeviceAlerts: true,
 }
-export type Preferences = typeof initial
+export type Preferences = typeof defaultPreferences
 
 /**
  * The form for the user's preferences. Theme and language are stored on this device, the others on
@@ -26,19 +26,25 @@ export function usePreferences(account: Account) {
   const theme = useThemeStore()
   const locale = useLocaleStore()
   const notifications = useNotificationsStore()
-  let lastSaved = initial
+  let lastSaved = defaultPreferences
 
   async function load(): Promise<Preferences> {
     const [{ preferences }] = await Promise.all([account.read(), notifications.fetchPreferences()])
-    const kinds = notifications.preferences
-    const alerts = kinds.find(({ notification_type }) => notification_type === 'device_alert')
+    const notificationTypes = notifications.preferences
+    const deviceAlerts = notificationTypes.find(
+      ({ notification_type }) => notification_type === 'device_alert',
+    )
     lastSaved = {
-      theme: theme.choice(),
+      theme: theme.chosenMode(),
       language: locale.currentLocale,
       temperatureUnit: preferences?.temperatureUnit === 'fahrenheit' ? 'fahrenheit' : 'celsius',
-      notifyEmail: kinds.length === 0 || kinds.some(({ email_enabled }) => email_enabled),
-      notifyPush: kinds.length === 0 || kinds.some(({ push_enabled }) => push_enabled),
-      notifyDeviceAlerts: alerts?.in_app_enabled ?? true,
+      notifyEmail:
+        notificationTypes.length === 0 ||
+        notificationTypes.some(({ email_enabled }) => email_enabled),
+      notifyPush:
+        notificationTypes.length === 0 ||
+        notificationTypes.some(({ push_enabled }) => push_enabled),
+      notifyDeviceAlerts: deviceAlerts?.in_app_enabled ?? true,
     }
     return { ...lastSaved }
   }
@@ -57,27 +63,29 @@ export function usePreferences(account: Account) {
           inAppEnabled: notifyDeviceAlerts,
         }),
     }))
-    const changed = updates.filter((update) => Object.keys(update).length > 1)
-    await eachLimited(changed, 3, notifications.updatePreferences)
+    const updatesToSend = updates.filter((update) => Object.keys(update).length > 1)
+    await eachLimited(updatesToSend, 3, notifications.updatePreferences)
   }
 
-  async function save(wanted: Preferences) {
+  async function save(newPreferences: Preferences) {
     try {
-      if (wanted.language !== locale.currentLocale) await locale.setLocale(wanted.language)
-      if (wanted.theme !== theme.choice()) theme.choose(wanted.theme)
-      const { temperatureUnit } = wanted
-      const { preferences } = account.stored.value
+      if (newPreferences.language !== locale.currentLocale)
+        await locale.setLocale(newPreferences.language)
+      if (newPreferences.theme !== theme.chosenMode()) theme.chooseMode(newPreferences.theme)
+      const { temperatureUnit } = newPreferences
+      const { preferences } = account.storedProfile.value
       if (preferences) {
         await account.save({
-          preferences: { ...preferences, theme: wanted.theme, temperatureUnit },
+          preferences: { ...preferences, theme: newPreferences.theme, temperatureUnit },
         })
       }
-      await saveNotifications(wanted)
-      // The hub replaces all preferences at once, so the unit can't be saved without the stored ones.
+      await saveNotifications(newPreferences)
+      // The hub replaces all preferences at once, so the unit can't be saved without the stored
+      // ones.
       if (!preferences && temperatureUnit !== lastSaved.temperatureUnit) {
         throw new Error('The hub does not return the preferences')
       }
-      lastSaved = { ...wanted }
+      lastSaved = { ...newPreferences }
     } catch (error) {
       console.error('[Account] Failed to save preferences:', error)
       throw new Error(t('views.account.preferencesError'), { cause: error })
@@ -85,10 +93,10 @@ export function usePreferences(account: Account) {
   }
 
   return useSettingsForm<Preferences>({
-    initial: { ...initial, theme: theme.choice(), language: locale.currentLocale },
+    initial: { ...defaultPreferences, theme: theme.chosenMode(), language: locale.currentLocale },
     load,
     save,
-    saved: () => t('views.account.preferencesSuccess'),
+    successText: () => t('views.account.preferencesSuccess'),
     status: useFormStatus(),
   })
 }

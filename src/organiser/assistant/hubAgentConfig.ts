@@ -25,8 +25,8 @@ export async function fetchAgentConfig(): Promise<AgentConfig> {
   if (!isRecord(answer)) throw new Error('Unexpected response from the hub')
   // Leave out other fields, such as the record's id, because all that is returned here is sent back
   // when the settings are saved.
-  const known = Object.keys(defaults).map((name) => [name, answer[name]])
-  const record = fillDefaults<AgentConfig>(Object.fromEntries(known), defaults)
+  const knownFields = Object.keys(defaults).map((name) => [name, answer[name]])
+  const record = fillDefaults<AgentConfig>(Object.fromEntries(knownFields), defaults)
   return {
     ...record,
     wakeWord: record.wakeWord || defaults.wakeWord,

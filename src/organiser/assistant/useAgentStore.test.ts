@@ -14,11 +14,11 @@ import { AudioRecorder } from './voice/AudioRecorder'
 import { wakeWordStreamer } from './voice/WakeWordStreamer'
 
 let online: boolean
-let sent: string[]
+let sentEvents: string[]
 let agent: ReturnType<typeof useAgentStore>
 
-const said = () => agent.messages.map(({ content }) => content)
-const answer = (content: string) =>
+const chatTexts = () => agent.messages.map(({ content }) => content)
+const sendResponse = (content: string) =>
   dispatchHubEvent('agent:response', { message: { id: content, role: 'assistant', content } })
 
 beforeEach(async () => {
@@ -30,10 +30,10 @@ beforeEach(async () => {
   setActivePinia(createPinia())
   await loadRuntimeConfig()
   online = true
-  sent = []
+  sentEvents = []
   const socket = useSocketStore()
   socket.emit = (event: string) => {
-    if (online) sent.push(event)
+    if (online) sentEvents.push(event)
     return online
   }
   agent = useAgentStore()
@@ -49,7 +49,7 @@ test('a request without a response times out after 45 s, and its timeout doesnâ€
   await vi.advanceTimersByTimeAsync(40_000)
   dispatchHubEvent('agent:response', {})
   expect(agent.isProcessing).toBe(true)
-  answer('Yes.')
+  sendResponse('Yes.')
   expect(agent.isProcessing).toBe(false)
 
   agent.sendMessage('And the garage?')
@@ -57,7 +57,7 @@ test('a request without a response times out after 45 s, and its timeout doesnâ€
   expect(agent.isProcessing).toBe(true)
   await vi.advanceTimersByTimeAsync(1000)
   expect(agent.isProcessing).toBe(false)
-  expect(said()).toEqual([
+  expect(chatTexts()).toEqual([
     'Is the door locked?',
     'Yes.',
     'And the garage?',
@@ -74,7 +74,7 @@ test('a request without a response times out after 45 s, and its timeout doesnâ€
 test('without a connection a message isnâ€™t sent, and the chat shows why', async () => {
   online = false
   expect(agent.sendMessage('Lights off')).toBe(false)
-  expect(said()).toEqual(['Not connected to server. Please refresh the page.'])
+  expect(chatTexts()).toEqual(['Not connected to server. Please refresh the page.'])
   expect(agent.isProcessing).toBe(false)
 
   await agent.startListening()
@@ -97,10 +97,10 @@ test('the typed text is shared by all chat fields, and cleared when the user sig
 test('the hubâ€™s errors and conversations are shown, and cleared when the user signs out', () => {
   dispatchHubEvent('agent:typing', { isTyping: true })
   dispatchHubEvent('agent:error', { error: 'No model' })
-  expect([said(), agent.isProcessing]).toEqual([['Error: No model'], false])
+  expect([chatTexts(), agent.isProcessing]).toEqual([['Error: No model'], false])
   const conversation = { id: 'c', messages: [{ id: 'm', role: 'user', content: 'Earlier' }] }
   dispatchHubEvent('agent:conversation', { conversation })
-  expect(said()).toEqual(['Earlier'])
+  expect(chatTexts()).toEqual(['Earlier'])
   endSession()
   expect([agent.hasMessages, agent.currentConversation]).toEqual([false, null])
 })
@@ -152,7 +152,7 @@ test('a cancelled or interrupted recording is never carried out', async () => {
     await agent.startListening()
     end()
     await vi.advanceTimersByTimeAsync(200)
-    return sent.splice(0)
+    return sentEvents.splice(0)
   }
   expect(await speak(agent.stopListening)).toEqual(['agent:voice:start', 'agent:voice:stop'])
 
@@ -198,15 +198,15 @@ test('a recording ends when its button disappears, and after a minute at the lat
   const other = mount(MicButton)
   const button = await press()
   other.unmount()
-  expect([agent.isListening, sent]).toEqual([true, ['agent:voice:start']])
+  expect([agent.isListening, sentEvents]).toEqual([true, ['agent:voice:start']])
   button.unmount()
-  expect([agent.isListening, sent.splice(0)]).toEqual([false, ['agent:voice:start']])
+  expect([agent.isListening, sentEvents.splice(0)]).toEqual([false, ['agent:voice:start']])
 
   await press()
   await vi.advanceTimersByTimeAsync(59_000)
   expect(agent.isListening).toBe(true)
   await vi.advanceTimersByTimeAsync(1000)
-  expect([agent.isListening, sent.splice(0)]).toEqual([false, ['agent:voice:start']])
+  expect([agent.isListening, sentEvents.splice(0)]).toEqual([false, ['agent:voice:start']])
 
   // If the user leaves while the browser asks for permission, nothing is recorded.
   start.mockReturnValue(new Promise((resolve) => (grant = resolve)))
@@ -214,7 +214,7 @@ test('a recording ends when its button disappears, and after a minute at the lat
   asking.unmount()
   grant()
   await vi.advanceTimersByTimeAsync(0)
-  expect([agent.isListening, sent]).toEqual([false, []])
+  expect([agent.isListening, sentEvents]).toEqual([false, []])
 
   // A recording that wasn't started by the button goes on when the button disappears.
   start.mockResolvedValue()

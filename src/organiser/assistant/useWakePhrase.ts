@@ -9,7 +9,7 @@ import { useAgentStore } from './useAgentStore'
  */
 export function useWakePhrase(isShown: () => boolean) {
   const agent = useAgentStore()
-  const read = useHubRecord({
+  const wakePhrase = useHubRecord({
     initial: '',
     // Request it whenever it is shown, and after it was changed on this device.
     key: () => isShown() && agent.config.wakeWord,
@@ -18,5 +18,5 @@ export function useWakePhrase(isShown: () => boolean) {
       return wakeWords.find(({ value }) => value === wakeWord)?.label ?? wakeWord
     },
   })
-  return computed(() => read.record)
+  return computed(() => wakePhrase.record)
 }

@@ -9,15 +9,15 @@ import {
   buildRecurrenceRule,
   noRepeat,
   parseRecurrenceRule,
-  shownRepeat,
+  parseRuleForForm,
   type CustomRecurrence,
   type RepeatPreset,
 } from './recurrence'
 import type { CalendarEvent } from './types'
 
 const WEDNESDAY = '2025-06-04'
-const custom = (fields: Partial<CustomRecurrence>) => ({ ...noRepeat().custom, ...fields })
-const local = (text: string) => new Date(text).toISOString()
+const customRule = (fields: Partial<CustomRecurrence>) => ({ ...noRepeat().custom, ...fields })
+const localTimestamp = (text: string) => new Date(text).toISOString()
 
 test('the dialog’s fields are converted to a recurrence rule', () => {
   const cases: [RepeatPreset, string | undefined][] = [
@@ -43,7 +43,7 @@ test('the dialog’s fields are converted to a recurrence rule', () => {
     [{ freq: 'DAILY', interval: 4, endType: 'on' }, 'FREQ=DAILY;INTERVAL=4'],
   ]
   for (const [fields, rule] of customs) {
-    const repeat = { preset: 'custom' as const, custom: custom(fields) }
+    const repeat = { preset: 'custom' as const, custom: customRule(fields) }
     expect(buildRecurrenceRule(repeat, WEDNESDAY)).toBe(rule)
   }
 })
@@ -68,27 +68,32 @@ test('a recurrence rule is converted to the dialog’s fields', () => {
     ],
   ]
   for (const [rule, preset, fields = {}] of cases) {
-    expect(parseRecurrenceRule(rule), rule).toEqual({ preset, custom: custom(fields) })
+    expect(parseRecurrenceRule(rule), rule).toEqual({ preset, custom: customRule(fields) })
   }
 })
 
 test('a rule with an end or another weekday is shown as a custom rule, not as a preset', () => {
   const ending = 'FREQ=WEEKLY;INTERVAL=1;BYDAY=WE;UNTIL=20250630T000000Z'
-  expect(shownRepeat(ending, WEDNESDAY).custom).toMatchObject({ endType: 'on', byDay: ['WE'] })
-  expect(shownRepeat('FREQ=WEEKLY;INTERVAL=1;BYDAY=FR', WEDNESDAY).preset).toBe('custom')
-  expect(shownRepeat('FREQ=WEEKLY;INTERVAL=1;BYDAY=WE', WEDNESDAY).preset).toBe('weekly')
-  expect(shownRepeat('FREQ=WEEKLY;INTERVAL=1', WEDNESDAY).preset).toBe('weekly')
-  expect(shownRepeat('FREQ=MONTHLY;INTERVAL=1;BYDAY=1MO', WEDNESDAY).preset).toBe('monthly')
+  expect(parseRuleForForm(ending, WEDNESDAY).custom).toMatchObject({ endType: 'on', byDay: ['WE'] })
+  expect(parseRuleForForm('FREQ=WEEKLY;INTERVAL=1;BYDAY=FR', WEDNESDAY).preset).toBe('custom')
+  expect(parseRuleForForm('FREQ=WEEKLY;INTERVAL=1;BYDAY=WE', WEDNESDAY).preset).toBe('weekly')
+  expect(parseRuleForForm('FREQ=WEEKLY;INTERVAL=1', WEDNESDAY).preset).toBe('weekly')
+  expect(parseRuleForForm('FREQ=MONTHLY;INTERVAL=1;BYDAY=1MO', WEDNESDAY).preset).toBe('monthly')
 })
 
 test('an all-day event has the same days in every format in which it can be stored', () => {
   const cases: [string, string | null, string, string][] = [
     // The first three are 4 to 6 June: as the event dialog sends them, as the calendar view sends
     // them, and as some hubs store what the calendar view has sent.
-    [local('2025-06-04T00:00'), local('2025-06-06T23:59:59'), '2025-06-04', '2025-06-06'],
+    [
+      localTimestamp('2025-06-04T00:00'),
+      localTimestamp('2025-06-06T23:59:59'),
+      '2025-06-04',
+      '2025-06-06',
+    ],
     ['2025-06-04', '2025-06-07', '2025-06-04', '2025-06-06'],
     ['2025-06-04T00:00:00.000Z', '2025-06-07T00:00:00.000Z', '2025-06-04', '2025-06-06'],
-    [local('2025-06-04T00:00'), null, '2025-06-04', '2025-06-04'],
+    [localTimestamp('2025-06-04T00:00'), null, '2025-06-04', '2025-06-04'],
     ['2025-06-04', '2025-06-04', '2025-06-04', '2025-06-04'],
   ]
   for (const [startAt, endAt, first, last] of cases) {
@@ -121,7 +126,7 @@ test('an all-day event keeps its day if it was saved in another time zone', () =
       form.value.title = 'Bled'
       expect(body()).toMatchObject({ title: 'Bled', startAt, endAt: endAt ?? undefined })
       form.value.startDate = '2025-12-20'
-      expect(body().startAt).toBe(local('2025-12-20T00:00'))
+      expect(body().startAt).toBe(localTimestamp('2025-12-20T00:00'))
       scope.stop()
     }
   }
@@ -146,8 +151,8 @@ test('a new event has the selected day, and its end moves with its start', () =>
   expect(bodyOfForm({ ...moved, title: ' Trip ' }, undefined)).toEqual({
     title: 'Trip',
     calendarId: 'family',
-    startAt: local('2025-06-10T00:00'),
-    endAt: local('2025-06-10T23:59:59'),
+    startAt: localTimestamp('2025-06-10T00:00'),
+    endAt: localTimestamp('2025-06-10T23:59:59'),
     allDay: true,
   })
 
@@ -164,8 +169,8 @@ test('saving an event without changes keeps its times', () => {
     id: 'trip',
     calendarId: 'family',
     title: 'Trip',
-    startAt: local('2025-06-04T00:00'),
-    endAt: local('2025-06-06T23:59:59'),
+    startAt: localTimestamp('2025-06-04T00:00'),
+    endAt: localTimestamp('2025-06-06T23:59:59'),
     allDay: true,
     location: 'Bled',
   }
@@ -178,7 +183,7 @@ test('a rule with details that the dialog can’t show is kept until its fields 
     id: 'book-club',
     calendarId: 'anna',
     title: 'Book club',
-    startAt: local('2025-06-02T19:00'),
+    startAt: localTimestamp('2025-06-02T19:00'),
     allDay: false,
     recurrence: 'FREQ=MONTHLY;INTERVAL=1;BYDAY=1MO;WKST=MO',
   }

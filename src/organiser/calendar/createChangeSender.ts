@@ -2,7 +2,7 @@ import { ref } from 'vue'
 import { onSessionEnd, sameSession } from '@/core/session'
 import { apiSend, isHubUnavailable, type ChangeMethod } from '@/core/transport'
 
-export type Call = [method: ChangeMethod, path: string]
+export type Endpoint = [method: ChangeMethod, path: string]
 
 /**
  * Sends the calendar's changes to the hub. Instead of throwing, it stores the last error message in
@@ -12,41 +12,41 @@ export type Call = [method: ChangeMethod, path: string]
 export function createChangeSender(reread: () => Promise<void>) {
   const error = ref<string | null>(null)
 
-  function setError(what: string, reason: unknown): string {
-    const text = (reason as Error).message || `Failed to ${what}`
+  function setError(action: string, reason: unknown): string {
+    const text = (reason as Error).message || `Failed to ${action}`
     error.value = text
     return text
   }
 
   /**
-   * Awaits a request and passes the response to `done`, which updates the store. Returns null if
-   * the request failed.
+   * Awaits a request and passes the response to `onSuccess`, which updates the store. Returns null
+   * if the request failed.
    */
   async function awaitChange<T>(
-    what: string,
+    action: string,
     request: () => Promise<T>,
-    done: (answer: T) => void = () => {},
+    onSuccess: (answer: T) => void = () => {},
   ): Promise<{ answer: T } | null> {
     const isSame = sameSession()
     try {
       const answer = await request()
       if (!isSame()) return null
-      done(answer)
+      onSuccess(answer)
       return { answer }
     } catch (reason) {
       if (!isSame()) return null
-      setError(what, reason)
+      setError(action, reason)
       if (isHubUnavailable(reason)) void reread()
       return null
     }
   }
 
   const send = <T>(
-    what: string,
-    [method, path]: Call,
+    action: string,
+    [method, path]: Endpoint,
     body: object | null,
-    done?: (answer: T) => void,
-  ) => awaitChange(what, () => apiSend<T>(method, path, body), done)
+    onSuccess?: (answer: T) => void,
+  ) => awaitChange(action, () => apiSend<T>(method, path, body), onSuccess)
 
   const clearError = () => {
     error.value = null

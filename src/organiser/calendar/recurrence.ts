@@ -69,25 +69,25 @@ export function parseRecurrenceRule(rule: string | null | undefined): Repeat {
  * Like `parseRecurrenceRule`, but for a form, which must show the whole rule. If a preset would
  * hide a part of it, such as its end, the form shows the custom fields instead.
  */
-export function shownRepeat(rule: string | null | undefined, startDate: string): Repeat {
+export function parseRuleForForm(rule: string | null | undefined, startDate: string): Repeat {
   const repeat = parseRecurrenceRule(rule)
   if (!rule || buildRecurrenceRule(repeat, startDate) === rule) return repeat
   const custom: Repeat = { preset: 'custom', custom: customOf(partsOf(rule)) }
-  const isRicher = /BYDAY|UNTIL|COUNT/.test(rule)
-  return isRicher && buildRecurrenceRule(custom, startDate) === rule ? custom : repeat
+  const hasDetails = /BYDAY|UNTIL|COUNT/.test(rule)
+  return hasDetails && buildRecurrenceRule(custom, startDate) === rule ? custom : repeat
 }
 
-type Parts = Record<string, string | undefined>
+type RuleParts = Record<string, string | undefined>
 
-function partsOf(rule: string): Parts {
+function partsOf(rule: string): RuleParts {
   const pairs = rule.split(';').map((part) => part.split('='))
-  return Object.fromEntries(pairs.filter(([key, value]) => key && value !== undefined)) as Parts
+  return Object.fromEntries(pairs.filter(([key, value]) => key && value !== undefined)) as RuleParts
 }
 
-const daysOf = ({ BYDAY }: Parts) => BYDAY?.split(',').filter(Boolean) ?? []
-const intervalOf = ({ INTERVAL }: Parts) => parseInt(INTERVAL ?? '1', 10)
+const daysOf = ({ BYDAY }: RuleParts) => BYDAY?.split(',').filter(Boolean) ?? []
+const intervalOf = ({ INTERVAL }: RuleParts) => parseInt(INTERVAL ?? '1', 10)
 
-function presetOf(parts: Parts): RepeatPreset {
+function presetOf(parts: RuleParts): RepeatPreset {
   const { FREQ } = parts
   const interval = intervalOf(parts)
   const days = daysOf(parts)
@@ -100,7 +100,7 @@ function presetOf(parts: Parts): RepeatPreset {
   return 'custom'
 }
 
-function customOf(parts: Parts): CustomRecurrence {
+function customOf(parts: RuleParts): CustomRecurrence {
   const { FREQ = 'WEEKLY', UNTIL, COUNT } = parts
   return {
     ...noRepeat().custom,

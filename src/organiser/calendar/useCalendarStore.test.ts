@@ -18,8 +18,8 @@ const inDays = (days: number, hour = 0) => {
 }
 const range = [inDays(0), inDays(21)] as const
 const titles = () => new Set(store.calendarViewEvents.map(({ title }) => title))
-const times = (title: string) => store.events.filter((event) => event.title === title)
-const body = (more = {}) => ({
+const eventsTitled = (title: string) => store.events.filter((event) => event.title === title)
+const eventBody = (more = {}) => ({
   title: 'Cinema',
   calendarId: 'family',
   startAt: inDays(2, 20).toISOString(),
@@ -55,7 +55,7 @@ test('showing a hidden calendar loads its events, also for a range that was load
   store.toggleCalendarVisibility('family')
   expect(titles()).not.toContain('Mia: piano lesson')
   await store.fetchEvents(...range)
-  expect(times('Mia: piano lesson')).toHaveLength(0)
+  expect(eventsTitled('Mia: piano lesson')).toHaveLength(0)
   store.toggleCalendarVisibility('family')
   await vi.waitFor(() => expect(titles()).toContain('Mia: piano lesson'))
 
@@ -74,41 +74,45 @@ test('showing a hidden calendar loads its events, also for a range that was load
 test('all occurrences of a repeated event are shown, and follow a change of one of them', async () => {
   const until = formatDay(inDays(14)).replaceAll('-', '')
   const recurrence = `FREQ=DAILY;INTERVAL=4;UNTIL=${until}T000000Z`
-  await store.createEvent(body({ recurrence }))
-  await vi.waitFor(() => expect(times('Cinema')).toHaveLength(4))
+  await store.createEvent(eventBody({ recurrence }))
+  await vi.waitFor(() => expect(eventsTitled('Cinema')).toHaveLength(4))
 
   // Moving one occurrence leaves the others where they are.
-  const second = times('Cinema')[1]!
+  const second = eventsTitled('Cinema')[1]!
   const start = inDays(7, 18).toISOString()
   expect(await store.moveEvent(second.id, start, inDays(7, 20).toISOString(), false)).toBe(true)
   await vi.waitFor(() => {
-    const starts = times('Cinema').map(({ startAt }) => Date.parse(startAt))
+    const starts = eventsTitled('Cinema').map(({ startAt }) => Date.parse(startAt))
     expect(starts.sort()).toEqual(
       [inDays(2, 20), inDays(7, 18), inDays(10, 20), inDays(14, 20)].map(Number),
     )
   })
 
   // A new title applies to all occurrences, also to the one that was moved.
-  const third = times('Cinema').find(({ startAt }) => +new Date(startAt) === +inDays(10, 20))!
+  const third = eventsTitled('Cinema').find(
+    ({ startAt }) => +new Date(startAt) === +inDays(10, 20),
+  )!
   const { id, ...fields } = third
   await store.updateEvent(id, { ...fields, title: 'Theatre' })
-  await vi.waitFor(() => expect(times('Theatre')).toHaveLength(3))
+  await vi.waitFor(() => expect(eventsTitled('Theatre')).toHaveLength(3))
 
   // After all occurrences were moved by an hour, the one that was moved before doesn't reappear at
   // its old time.
   const [startAt, endAt] = [inDays(10, 19), inDays(10, 21)].map((date) => date.toISOString())
   await store.updateEvent(id, { ...fields, title: 'Theatre', startAt: startAt!, endAt })
-  await vi.waitFor(() => expect(times('Theatre')[0]!.startAt).toContain(startAt!.slice(10, 16)))
-  expect(times('Theatre')).toHaveLength(3)
-  await store.deleteEvent(times('Theatre')[0]!.id)
-  await vi.waitFor(() => expect(times('Theatre')).toHaveLength(0))
-  await store.deleteEvent(times('Cinema')[0]!.id)
+  await vi.waitFor(() =>
+    expect(eventsTitled('Theatre')[0]!.startAt).toContain(startAt!.slice(10, 16)),
+  )
+  expect(eventsTitled('Theatre')).toHaveLength(3)
+  await store.deleteEvent(eventsTitled('Theatre')[0]!.id)
+  await vi.waitFor(() => expect(eventsTitled('Theatre')).toHaveLength(0))
+  await store.deleteEvent(eventsTitled('Cinema')[0]!.id)
 })
 
 test('an all-day event that is dropped on an hour gets that time, also if the hub only changes the times', async () => {
   const day = formatDay(inDays(2))
   const fair = (await store.createEvent(
-    body({ title: 'Fair', startAt: day, endAt: null, allDay: true }),
+    eventBody({ title: 'Fair', startAt: day, endAt: null, allDay: true }),
   ))!
   const startAt = inDays(2, 15).toISOString()
   const move = `PATCH /calendar/${fair.id}/move`
@@ -130,10 +134,10 @@ test('an all-day event that is dropped on an hour gets that time, also if the hu
 
 test('a refused change sets the error and leaves the events as they were', async () => {
   const before = [store.calendars, store.events]
-  const shift = times('Early shift')[0] ?? times('Choir')[0]!
-  expect(await store.moveEvent(shift.id, body().startAt, null, false)).toBe(false)
+  const shift = eventsTitled('Early shift')[0] ?? eventsTitled('Choir')[0]!
+  expect(await store.moveEvent(shift.id, eventBody().startAt, null, false)).toBe(false)
   expect(store.error).toContain('You can only look at')
-  expect(await store.createEvent(body({ endAt: inDays(0).toISOString() }))).toBeNull()
+  expect(await store.createEvent(eventBody({ endAt: inDays(0).toISOString() }))).toBeNull()
   expect(store.error).toBe('An event cannot end before it starts')
   expect(await store.deleteCalendar('anna')).toBe(false)
   expect(await store.updateCalendar('family', { name: '', color: '#0F9D58' })).toBe(false)
@@ -163,7 +167,7 @@ test('an event without a valid start is left out, and the others are shown', asy
 
 test('deleting a calendar removes its events', async () => {
   const garden = await store.createCalendar({ name: 'Garden', color: '#0F9D58' })
-  await store.createEvent(body({ title: 'Sow peas', calendarId: garden!.id }))
+  await store.createEvent(eventBody({ title: 'Sow peas', calendarId: garden!.id }))
   expect(titles()).toContain('Sow peas')
   expect(await store.shareCalendar(garden!.id, 'jonas')).toBe(true)
   expect(await store.deleteCalendar(garden!.id)).toBe(true)
@@ -187,7 +191,7 @@ test('only the holidays of the selected country are shown, each of them once', a
 
 test('if all occurrences have the same id, the one that was opened keeps its time', async () => {
   const startAt = inDays(3).toISOString()
-  const event = { id: 'daily', ...body({ startAt, endAt: null, recurrence: 'FREQ=DAILY' }) }
+  const event = { id: 'daily', ...eventBody({ startAt, endAt: null, recurrence: 'FREQ=DAILY' }) }
   const before = { ...event, startAt: inDays(2).toISOString() }
   hub.faults.fail('GET /calendar', 200, [before, { ...event, title: 'Theirs' }])
   expect(await readEventNow(event)).toMatchObject({ title: 'Theirs', startAt })
@@ -203,7 +207,7 @@ test('if all occurrences have the same id, the one that was opened keeps its tim
 })
 
 test('trying again after a lost response doesn’t move a repeated event twice', async () => {
-  const lessons = () => times('Mia: piano lesson')
+  const lessons = () => eventsTitled('Mia: piano lesson')
   const hours = () => new Set(lessons().map(({ startAt }) => new Date(startAt).getHours()))
   const [lesson] = lessons()
   const { form, save } = effectScope().run(() => useEventForm(lesson!, {}, () => ''))!
@@ -230,14 +234,14 @@ test('trying again after a lost response doesn’t create a second event', async
       const answer = id ? await store.updateEvent(id, fields) : await store.createEvent(fields)
       if (!answer) throw new Error(store.error!)
     })
-  const made = () => times('Dentist').map(({ startAt }) => new Date(startAt).getHours())
+  const made = () => eventsTitled('Dentist').map(({ startAt }) => new Date(startAt).getHours())
   const startDate = formatDay(inDays(2))
   Object.assign(form.value, { title: 'Dentist', startDate, startTime: '10:00' })
   hub.faults.lose('POST /calendar')
   await expect(send()).rejects.toThrow('504')
   await vi.waitFor(() => expect(made()).toEqual([10]))
   form.value.startTime = '11:00'
-  hub.faults.fail(`PUT ${pathOfEvent(times('Dentist')[0]!)}`, 503)
+  hub.faults.fail(`PUT ${pathOfEvent(eventsTitled('Dentist')[0]!)}`, 503)
   await expect(send()).rejects.toThrow()
   await send()
   await store.reloadEvents()

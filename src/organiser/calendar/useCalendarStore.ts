@@ -7,12 +7,12 @@ import { parseRecords, fillDefaults } from '@/core/parseRecords'
 import { onSessionEnd } from '@/core/session'
 import { apiJson, apiSend } from '@/core/transport'
 import { useAuthStore } from '@/core/useAuthStore'
-import { createChangeSender, type Call } from './createChangeSender'
+import { createChangeSender, type Endpoint } from './createChangeSender'
 import { DEFAULT_COLOR } from './colors'
 import { isValidDate } from './days'
 import { eventEntry, holidayEntry, type CalendarEntry } from './entries'
 import { bodyOfEvent } from './event/eventForm'
-import { publicHolidays } from './holidays'
+import { createHolidayLoader } from './createHolidayLoader'
 import type { CalendarEvent, EventBody, SharePermission, UserCalendar } from './types'
 
 const calendarDefaults: Partial<UserCalendar> = { name: '', color: DEFAULT_COLOR, userId: '' }
@@ -39,8 +39,8 @@ export const readCalendars = async () =>
  * Returns the old list if the new one is equal, so that the calendar isn't rendered again while the
  * user may be dragging an event.
  */
-const keepIfEqual = <T>(before: T, now: T) =>
-  JSON.stringify(before) === JSON.stringify(now) ? before : now
+const keepIfEqual = <T>(oldValue: T, newValue: T) =>
+  JSON.stringify(oldValue) === JSON.stringify(newValue) ? oldValue : newValue
 
 type CalendarFields = Pick<UserCalendar, 'name' | 'color'>
 
@@ -51,7 +51,7 @@ type CalendarFields = Pick<UserCalendar, 'name' | 'color'>
  */
 export const useCalendarStore = defineStore('calendar', () => {
   const { holidays, availableCountries, showHolidays, holidayCountry, ...holidayLoads } =
-    publicHolidays()
+    createHolidayLoader()
   const calendars = shallowRef<UserCalendar[]>([])
   const events = shallowRef<CalendarEvent[]>([])
   const visibleCalendarIds = ref(new Set<string>())
@@ -72,8 +72,10 @@ export const useCalendarStore = defineStore('calendar', () => {
   const latestCalendars = latestWins()
 
   const myId = computed(() => useAuthStore().user?.id ?? '')
-  const writable = computed(() => calendars.value.filter(({ type }) => type !== 'holiday'))
-  const ownCalendars = computed(() => writable.value.filter(({ userId }) => userId === myId.value))
+  const writableCalendars = computed(() => calendars.value.filter(({ type }) => type !== 'holiday'))
+  const ownCalendars = computed(() =>
+    writableCalendars.value.filter(({ userId }) => userId === myId.value),
+  )
   const sharedCalendars = computed(() =>
     calendars.value.filter(({ userId }) => userId !== myId.value),
   )
@@ -85,20 +87,20 @@ export const useCalendarStore = defineStore('calendar', () => {
     () =>
       ownCalendars.value.find(({ isDefault }) => isDefault) ??
       ownCalendars.value[0] ??
-      writable.value[0],
+      writableCalendars.value[0],
   )
 
   const calendarViewEvents = computed<CalendarEntry[]>(() => {
-    const byId = new Map(calendars.value.map((calendar) => [calendar.id, calendar]))
+    const calendarsById = new Map(calendars.value.map((calendar) => [calendar.id, calendar]))
     const country = holidayCountry.value.toUpperCase()
-    const shown = showHolidays.value
+    const shownHolidays = showHolidays.value
       ? holidays.value.filter(({ countryCode }) => countryCode === country)
       : []
     return [
       ...events.value
         .filter(({ calendarId }) => visibleCalendarIds.value.has(calendarId))
-        .map((event) => eventEntry(event, byId.get(event.calendarId))),
-      ...shown.map(holidayEntry),
+        .map((event) => eventEntry(event, calendarsById.get(event.calendarId))),
+      ...shownHolidays.map(holidayEntry),
     ]
   })
 
@@ -114,10 +116,10 @@ export const useCalendarStore = defineStore('calendar', () => {
     try {
       const answer = await readCalendars()
       if (!isLatest()) return
-      const known = new Set(keepsHidden ? calendars.value.map(({ id }) => id) : [])
+      const knownIds = new Set(keepsHidden ? calendars.value.map(({ id }) => id) : [])
       calendars.value = keepIfEqual(calendars.value, answer)
       answer
-        .filter(({ id }) => !known.has(id))
+        .filter(({ id }) => !knownIds.has(id))
         .forEach(({ id }) => visibleCalendarIds.value.add(id))
       loadErrors.delete('calendars')
       loadMissingEvents()
@@ -168,8 +170,9 @@ export const useCalendarStore = defineStore('calendar', () => {
    * Loads the range again if a calendar is visible now that was hidden when the range was loaded.
    */
   function loadMissingEvents() {
-    const known = loadedCalendarIds
-    if (known && [...visibleCalendarIds.value].some((id) => !known.has(id))) void reloadEvents()
+    const loadedIds = loadedCalendarIds
+    if (loadedIds && [...visibleCalendarIds.value].some((id) => !loadedIds.has(id)))
+      void reloadEvents()
   }
 
   function toggleCalendarVisibility(id: string) {
@@ -185,34 +188,41 @@ export const useCalendarStore = defineStore('calendar', () => {
   })
   async function createCalendar({ name, color }: CalendarFields): Promise<UserCalendar | null> {
     const request = () => addCalendar({ name, color })
-    const sent = await awaitChange('create calendar', request, (calendar) => {
+    const result = await awaitChange('create calendar', request, (calendar) => {
       const others = calendars.value.filter(({ id }) => id !== calendar.id)
       calendars.value = [...others, calendar]
       visibleCalendarIds.value.add(calendar.id)
       loadedCalendarIds?.add(calendar.id)
     })
-    return sent?.answer ?? null
+    return result?.answer ?? null
   }
 
   async function updateCalendar(id: string, { name, color }: CalendarFields): Promise<boolean> {
-    const sent = await send<UserCalendar>(
+    const result = await send<UserCalendar>(
       'update calendar',
       ['PUT', apiPath`/calendars/${id}`],
       { name, color },
-      (now) => {
-        calendars.value = calendars.value.map((calendar) => (calendar.id === id ? now : calendar))
+      (updatedCalendar) => {
+        calendars.value = calendars.value.map((calendar) =>
+          calendar.id === id ? updatedCalendar : calendar,
+        )
       },
     )
-    return sent !== null
+    return result !== null
   }
 
   async function deleteCalendar(id: string): Promise<boolean> {
-    const sent = await send('delete calendar', ['DELETE', apiPath`/calendars/${id}`], null, () => {
-      calendars.value = calendars.value.filter((calendar) => calendar.id !== id)
-      visibleCalendarIds.value.delete(id)
-      events.value = events.value.filter(({ calendarId }) => calendarId !== id)
-    })
-    return sent !== null
+    const result = await send(
+      'delete calendar',
+      ['DELETE', apiPath`/calendars/${id}`],
+      null,
+      () => {
+        calendars.value = calendars.value.filter((calendar) => calendar.id !== id)
+        visibleCalendarIds.value.delete(id)
+        events.value = events.value.filter(({ calendarId }) => calendarId !== id)
+      },
+    )
+    return result !== null
   }
 
   async function shareCalendar(
@@ -220,8 +230,8 @@ export const useCalendarStore = defineStore('calendar', () => {
     userId: string,
     permission: SharePermission = 'view',
   ): Promise<boolean> {
-    const call: Call = ['POST', apiPath`/calendars/${id}/share`]
-    return (await send('share calendar', call, { userId, permission })) !== null
+    const endpoint: Endpoint = ['POST', apiPath`/calendars/${id}/share`]
+    return (await send('share calendar', endpoint, { userId, permission })) !== null
   }
 
   /**
@@ -229,31 +239,36 @@ export const useCalendarStore = defineStore('calendar', () => {
    * knows its other occurrences.
    */
   function replaceEvent(id: string, answer: CalendarEvent) {
-    const now = fillDefaults(answer, eventDefaults)
-    const before = events.value.find((event) => event.id === id)
-    events.value = events.value.map((event) => (event.id === id ? now : event))
-    if (!before || before.recurrence || now.recurrence) void reloadEvents()
+    const newEvent = fillDefaults(answer, eventDefaults)
+    const oldEvent = events.value.find((event) => event.id === id)
+    events.value = events.value.map((event) => (event.id === id ? newEvent : event))
+    if (!oldEvent || oldEvent.recurrence || newEvent.recurrence) void reloadEvents()
   }
 
   async function createEvent(body: EventBody): Promise<CalendarEvent | null> {
-    const sent = await send<CalendarEvent>('create event', ['POST', '/calendar'], body, (event) => {
-      events.value = [...events.value, fillDefaults(event, eventDefaults)]
-      if (event.recurrence) void reloadEvents()
-    })
-    return sent?.answer ?? null
+    const result = await send<CalendarEvent>(
+      'create event',
+      ['POST', '/calendar'],
+      body,
+      (event) => {
+        events.value = [...events.value, fillDefaults(event, eventDefaults)]
+        if (event.recurrence) void reloadEvents()
+      },
+    )
+    return result?.answer ?? null
   }
 
   async function updateEvent(id: string, body: EventBody): Promise<CalendarEvent | null> {
-    const call: Call = ['PUT', apiPath`/calendar/${id}`]
-    const sent = await send<CalendarEvent>('update event', call, body, (event) =>
+    const endpoint: Endpoint = ['PUT', apiPath`/calendar/${id}`]
+    const result = await send<CalendarEvent>('update event', endpoint, body, (event) =>
       replaceEvent(id, event),
     )
-    return sent?.answer ?? null
+    return result?.answer ?? null
   }
 
   /**
-   * Moves an event by dragging. Some hubs only change its times: if it was dragged from an hour to the
-   * all-day events, or back, `allDay` is then saved by a second request.
+   * Moves an event by dragging. Some hubs only change its times: if it was dragged from an hour to
+   * the all-day events, or back, `allDay` is then saved by a second request.
    */
   async function moveEvent(
     id: string,
@@ -261,17 +276,17 @@ export const useCalendarStore = defineStore('calendar', () => {
     endAt: string | null,
     allDay: boolean,
   ): Promise<boolean> {
-    const call: Call = ['PATCH', apiPath`/calendar/${id}/move`]
-    const sent = await send<CalendarEvent>('move event', call, { startAt, endAt }, (event) =>
+    const endpoint: Endpoint = ['PATCH', apiPath`/calendar/${id}/move`]
+    const result = await send<CalendarEvent>('move event', endpoint, { startAt, endAt }, (event) =>
       replaceEvent(id, { ...event, allDay }),
     )
-    if (!sent) {
+    if (!result) {
       // The calendar view already shows the event at its new place. Rendering the unchanged list
       // moves it back.
       triggerRef(events)
       return false
     }
-    const { answer } = sent
+    const { answer } = result
     if ((answer.allDay ?? allDay) === allDay) return true
     const saved = await updateEvent(answer.id, bodyOfEvent({ ...answer, allDay }))
     if (!saved) replaceEvent(answer.id, answer)
@@ -279,12 +294,12 @@ export const useCalendarStore = defineStore('calendar', () => {
   }
 
   async function deleteEvent(id: string): Promise<boolean> {
-    const sent = await send('delete event', ['DELETE', apiPath`/calendar/${id}`], null, () => {
-      const repeats = events.value.some((event) => event.id === id && event.recurrence)
+    const result = await send('delete event', ['DELETE', apiPath`/calendar/${id}`], null, () => {
+      const isRepeated = events.value.some((event) => event.id === id && event.recurrence)
       events.value = events.value.filter((event) => event.id !== id)
-      if (repeats) void reloadEvents()
+      if (isRepeated) void reloadEvents()
     })
-    return sent !== null
+    return result !== null
   }
 
   async function searchEvents(text: string): Promise<CalendarEvent[]> {
@@ -322,7 +337,7 @@ export const useCalendarStore = defineStore('calendar', () => {
     calendarViewEvents,
     ownCalendars,
     sharedCalendars,
-    writable,
+    writableCalendars,
     defaultCalendar,
     isRangeLoading,
     loadErrors,

@@ -20,14 +20,14 @@ interface Place {
   longitude: number
 }
 
-const HUB = 32
-const USER = 40
+const HUB_SIZE = 32
+const USER_SIZE = 40
 
-const at = ({ latitude, longitude }: Place): [number, number] => [latitude, longitude]
+const toLatLng = ({ latitude, longitude }: Place): [number, number] => [latitude, longitude]
 const hasPlace = ({ latitude, longitude }: Place) =>
   Number.isFinite(latitude) && Number.isFinite(longitude)
 
-export const shownName = ({ fullName, username }: UserLocation) => fullName || username
+export const displayName = ({ fullName, username }: UserLocation) => fullName || username
 
 function textElement(text: string, className = ''): HTMLElement {
   const element = document.createElement('span')
@@ -36,11 +36,11 @@ function textElement(text: string, className = ''): HTMLElement {
   return element
 }
 
-function badge(size: number, look: string, ...content: HTMLElement[]) {
+function badge(size: number, colorClasses: string, ...content: HTMLElement[]) {
   const face = document.createElement('span')
   face.append(...content)
   return divIcon({
-    className: `grid! place-items-center rounded-full border-2 border-white shadow-float ${look}`,
+    className: `grid! place-items-center rounded-full border-2 border-white shadow-float ${colorClasses}`,
     html: face,
     iconSize: [size, size],
     iconAnchor: [size / 2, size / 2],
@@ -51,8 +51,8 @@ export function addHubMarker(map: LeafletMap, place: Place) {
   const house = textElement('', 'icon icon-fill')
   house.dataset.icon = 'home'
   house.style.fontSize = '20px'
-  marker(at(place), { icon: badge(HUB, 'bg-info text-page', house), keyboard: false })
-    .bindTooltip('Hub', { direction: 'top', offset: [0, -HUB / 2] })
+  marker(toLatLng(place), { icon: badge(HUB_SIZE, 'bg-info text-page', house), keyboard: false })
+    .bindTooltip('Hub', { direction: 'top', offset: [0, -HUB_SIZE / 2] })
     .addTo(map)
 }
 
@@ -67,37 +67,37 @@ export function userLayer(map: LeafletMap, select: (userId: string) => void) {
   function create(user: UserLocation) {
     const face = textElement('')
     face.ariaHidden = 'true'
-    const spoken = textElement('', 'sr-only')
+    const spokenName = textElement('', 'sr-only')
     const name = textElement('')
-    const created = marker(at(user), {
+    const newMarker = marker(toLatLng(user), {
       // The markers of people at the same place overlap; the one under the mouse comes to the
       // front.
       riseOnHover: true,
-      icon: badge(USER, 'bg-good text-page text-sm font-bold', face, spoken),
+      icon: badge(USER_SIZE, 'bg-good text-page text-sm font-bold', face, spokenName),
     })
-      .bindTooltip(name, { direction: 'top', offset: [0, -USER / 2] })
+      .bindTooltip(name, { direction: 'top', offset: [0, -USER_SIZE / 2] })
       .on('click', () => select(user.userId))
       .on('keypress', ({ originalEvent }) => {
         if (['Enter', ' '].includes(originalEvent.key)) select(user.userId)
       })
-    const entry = { marker: created, face, names: [spoken, name] }
+    const entry = { marker: newMarker, face, names: [spokenName, name] }
     markers.set(user.userId, entry)
     return entry
   }
 
   function draw(users: UserLocation[]) {
-    const placed = users.filter(hasPlace)
-    const known = new Set(placed.map(({ userId }) => userId))
+    const locatedUsers = users.filter(hasPlace)
+    const locatedUserIds = new Set(locatedUsers.map(({ userId }) => userId))
     for (const [userId, entry] of markers) {
-      if (known.has(userId)) continue
+      if (locatedUserIds.has(userId)) continue
       group.removeLayer(entry.marker)
       markers.delete(userId)
     }
-    for (const user of placed) {
+    for (const user of locatedUsers) {
       const entry = markers.get(user.userId) ?? create(user)
-      entry.face.textContent = initialsOf(shownName(user))
-      for (const name of entry.names) name.textContent = shownName(user)
-      entry.marker.setLatLng(at(user))
+      entry.face.textContent = initialsOf(displayName(user))
+      for (const name of entry.names) name.textContent = displayName(user)
+      entry.marker.setLatLng(toLatLng(user))
       group.addLayer(entry.marker)
     }
   }
@@ -112,7 +112,7 @@ export function zoneLayer(map: LeafletMap) {
   function create(zone: PresenceZone) {
     const name = textElement('')
     const color = zone.isGlobal ? '#3b82f6' : '#8b5cf6'
-    const created = circle(at(zone), {
+    const newCircle = circle(toLatLng(zone), {
       radius: zone.radiusMeters,
       color,
       fillColor: color,
@@ -120,7 +120,7 @@ export function zoneLayer(map: LeafletMap) {
       weight: 2,
       dashArray: zone.isGlobal ? undefined : '5, 5',
     }).bindTooltip(name, { direction: 'center' })
-    const entry = { circle: created, name }
+    const entry = { circle: newCircle, name }
     circles.set(zone.id, entry)
     return entry
   }
@@ -132,13 +132,13 @@ export function zoneLayer(map: LeafletMap) {
   }
 
   function draw(zones: PresenceZone[]) {
-    const placed = zones.filter(hasPlace)
-    const known = new Set(placed.map(({ id }) => id))
-    for (const id of circles.keys()) if (!known.has(id)) remove(id)
-    for (const zone of placed) {
+    const validZones = zones.filter(hasPlace)
+    const validZoneIds = new Set(validZones.map(({ id }) => id))
+    for (const id of circles.keys()) if (!validZoneIds.has(id)) remove(id)
+    for (const zone of validZones) {
       const entry = circles.get(zone.id) ?? create(zone)
       entry.name.textContent = zone.name
-      entry.circle.setLatLng(at(zone)).setRadius(zone.radiusMeters)
+      entry.circle.setLatLng(toLatLng(zone)).setRadius(zone.radiusMeters)
       group.addLayer(entry.circle)
     }
   }

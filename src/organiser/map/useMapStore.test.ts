@@ -7,8 +7,8 @@ import { useMapStore } from './useMapStore'
 
 let map: ReturnType<typeof useMapStore>
 
-const of = (userId: string) => map.userLocations.find((user) => user.userId === userId)
-const moved = (userId: string, latitude: number) =>
+const userOf = (userId: string) => map.userLocations.find((user) => user.userId === userId)
+const sendLocation = (userId: string, latitude: number) =>
   hub.hub.emit('location:update', {
     userId,
     deviceId: `phone-${userId}-1`,
@@ -28,38 +28,38 @@ beforeEach(async () => {
 })
 
 test('positions are updated by events while the map is open', async () => {
-  expect(of('milena')?.latitude).toBeNaN()
+  expect(userOf('milena')?.latitude).toBeNaN()
   map.setupSocketListeners()
-  moved('a-stranger', 1)
-  moved('jonas', 46.1)
-  await vi.waitFor(() => expect(of('jonas')?.latitude).toBe(46.1))
-  expect(of('jonas')).toMatchObject({
+  sendLocation('a-stranger', 1)
+  sendLocation('jonas', 46.1)
+  await vi.waitFor(() => expect(userOf('jonas')?.latitude).toBe(46.1))
+  expect(userOf('jonas')).toMatchObject({
     accuracy: 7,
     lastUpdate: '2026-01-31T12:00:00.000Z',
     devices: [{ id: 'phone-jonas-1', latitude: 46.1, locationAccuracy: 7 }],
   })
-  expect(of('a-stranger')).toBeUndefined()
+  expect(userOf('a-stranger')).toBeUndefined()
 
   hub.faults.fail('GET /presence/locations', 200, map.userLocations)
   const answer = hub.faults.hold('GET /presence/locations')
   const reading = map.fetchUserLocations()
-  moved('jonas', 46.2)
-  await vi.waitFor(() => expect(of('jonas')?.latitude).toBe(46.2))
+  sendLocation('jonas', 46.2)
+  await vi.waitFor(() => expect(userOf('jonas')?.latitude).toBe(46.2))
   answer()
   await reading
-  expect(of('jonas')?.latitude).toBe(46.2)
+  expect(userOf('jonas')?.latitude).toBe(46.2)
 
   hub.hub.emit('presence:zone-event', {})
-  await vi.waitFor(() => expect(of('jonas')?.latitude).not.toBe(46.2))
+  await vi.waitFor(() => expect(userOf('jonas')?.latitude).not.toBe(46.2))
 
   map.teardownSocketListeners()
   hub.journal.clear()
   setHubLink('relay', true)
   setHubLink('relay', false)
   hub.hub.emit('presence:zone-event', {})
-  moved('jonas', 47)
+  sendLocation('jonas', 47)
   await map.fetchZones()
-  expect(of('jonas')?.latitude).not.toBe(47)
+  expect(userOf('jonas')?.latitude).not.toBe(47)
   expect(hub.journal.of('GET /presence/locations')).toHaveLength(0)
 })
 

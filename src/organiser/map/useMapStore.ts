@@ -60,21 +60,21 @@ export const useMapStore = defineStore('map', () => {
   const presenceHistory = shallowRef<PresenceEvent[]>([])
   /** The person to whom `presenceHistory` belongs. */
   const historyUserId = ref<string | null>(null)
-  const refusal = ref('')
+  const requestError = ref('')
   /** The error message of the last failed request. It is cleared by `loadAll`. */
-  const error = computed(() => refusal.value || users.error.value || zones.error.value || '')
+  const error = computed(() => requestError.value || users.error.value || zones.error.value || '')
 
   const historyReads = latestWins()
 
   /** Awaits a request. Returns null if it failed, or if the user has signed out meanwhile. */
-  async function tryRequest<T>(what: string, request: () => Promise<T>): Promise<T | null> {
+  async function tryRequest<T>(action: string, request: () => Promise<T>): Promise<T | null> {
     const isSame = sameSession()
     try {
       const answer = await request()
       return isSame() ? answer : null
     } catch (reason) {
-      if (isSame()) refusal.value = (reason as Error).message || `Error ${what}`
-      console.error(`[MapStore] Error ${what}:`, reason)
+      if (isSame()) requestError.value = (reason as Error).message || `Error ${action}`
+      console.error(`[MapStore] Error ${action}:`, reason)
       return null
     }
   }
@@ -96,7 +96,7 @@ export const useMapStore = defineStore('map', () => {
   }
 
   async function loadAll(): Promise<void> {
-    refusal.value = ''
+    requestError.value = ''
     await Promise.all([users.load(), zones.load()])
   }
 
@@ -106,13 +106,13 @@ export const useMapStore = defineStore('map', () => {
     return fillDefaults(answer, zoneDefaults)
   }
 
-  const create = createOnce<NewZone, PresenceZone>({
+  const createZoneOnce = createOnce<NewZone, PresenceZone>({
     existing: () => zones.list.value,
     read: readZones,
     create: (zone) => sendZone('POST', '/presence/zones', zone),
   })
   const createZone = (zone: NewZone): Promise<PresenceZone | null> =>
-    tryRequest('creating zone', () => zones.send(create(zone), zones.add))
+    tryRequest('creating zone', () => zones.send(createZoneOnce(zone), zones.add))
 
   const updateZone = (id: string, fields: ZoneChange): Promise<PresenceZone | null> =>
     tryRequest('updating zone', () =>
@@ -140,14 +140,14 @@ export const useMapStore = defineStore('map', () => {
   function applyLocation(update: LocationUpdate) {
     const { userId, deviceId, latitude, longitude, accuracy, timestamp } = update
     const place = { latitude, longitude }
-    const seen = { ...place, locationAccuracy: accuracy, lastLocationUpdate: timestamp }
+    const deviceLocation = { ...place, locationAccuracy: accuracy, lastLocationUpdate: timestamp }
     users.update(userId, (user) => ({
       ...user,
       ...place,
       accuracy,
       lastUpdate: timestamp,
       devices: user.devices.map((device) =>
-        device.id === deviceId ? { ...device, ...seen } : device,
+        device.id === deviceId ? { ...device, ...deviceLocation } : device,
       ),
     }))
   }
@@ -175,7 +175,7 @@ export const useMapStore = defineStore('map', () => {
     historyReads.drop()
     presenceHistory.value = []
     historyUserId.value = null
-    refusal.value = ''
+    requestError.value = ''
   })
 
   return {

@@ -23,7 +23,7 @@ export interface NoteDraft {
   /** Another tab may be saving the note until this time, in milliseconds since 1970. */
   busyUntil: number
   /** The key under which this device stores the note until the hub has it. */
-  place: string | null
+  storageKey: string | null
   /** The latest text is stored on this device, so it survives a reload. */
   isStored: boolean
 }
@@ -63,7 +63,7 @@ export const newDraft = (draft: Partial<NoteDraft>): NoteDraft =>
     seen: null,
     newerVersion: null,
     busyUntil: 0,
-    place: null,
+    storageKey: null,
     isStored: false,
     ...draft,
   })
@@ -84,22 +84,22 @@ export const storedFields = ({
 /** Parses a stored draft. Returns null if it is invalid. */
 export function parseStoredDraft(text: string | null): NoteDraft | null {
   try {
-    const kept = JSON.parse(text ?? '') as NoteDraft | null
-    return isRecord(kept?.form) ? kept : null
+    const storedDraft = JSON.parse(text ?? '') as NoteDraft | null
+    return isRecord(storedDraft?.form) ? storedDraft : null
   } catch {
     return null
   }
 }
 
-export function restoreDraft(place: string, text: string | null): NoteDraft | null {
-  const kept = parseStoredDraft(text)
+export function restoreDraft(storageKey: string, text: string | null): NoteDraft | null {
+  const storedDraft = parseStoredDraft(text)
   return (
-    kept &&
+    storedDraft &&
     newDraft({
-      ...storedFields(kept),
-      place,
+      ...storedFields(storedDraft),
+      storageKey,
       isStored: true,
-      isWaiting: !kept.refusal,
+      isWaiting: !storedDraft.refusal,
       busyUntil: 0,
     })
   )
@@ -107,18 +107,20 @@ export function restoreDraft(place: string, text: string | null): NoteDraft | nu
 
 /**
  * Looks whether the note has been changed on the hub. If the user hasn't changed the text, takes
- * over the hub's version. If both have changed it, stores the hub's version in `draft.newerVersion`.
+ * over the hub's version. If both have changed it, stores the hub's version in
+ * `draft.newerVersion`.
  */
 export function mergeHubVersion(draft: NoteDraft, notes: Note[]) {
   const { form, seen, unanswered } = draft
-  const now = notes.find(({ id }) => id === draft.id)
+  const hubNote = notes.find(({ id }) => id === draft.id)
   draft.newerVersion = null
-  if (!now) return
+  if (!hubNote) return
   // If only `shared` has changed, the user needn't choose between two versions.
-  if (seen && (isSameText(form, seen) || isSameText(now, seen))) applyResponse(form, seen, now)
-  const isKnown = [form, seen, unanswered].some((known) => isSameText(now, known))
-  if (isKnown) draft.seen = formOf(now)
-  else draft.newerVersion = formOf(now)
+  if (seen && (isSameText(form, seen) || isSameText(hubNote, seen)))
+    applyResponse(form, seen, hubNote)
+  const isKnown = [form, seen, unanswered].some((known) => isSameText(hubNote, known))
+  if (isKnown) draft.seen = formOf(hubNote)
+  else draft.newerVersion = formOf(hubNote)
 }
 
 /**

@@ -1,4 +1,4 @@
-const DAY = 24 * 60 * 60 * 1000
+const DAY_MS = 24 * 60 * 60 * 1000
 
 /** A card shows only three lines, and laying out a long note would take seconds. */
 const PREVIEW_LENGTH = 1000
@@ -21,7 +21,7 @@ export function withoutTags(content: string): string {
 /** Returns "Today 3:05 PM", "Yesterday", "6 days ago", or the date. */
 export function changeLabel(updatedAt: string, now: Date): string {
   const date = new Date(updatedAt)
-  const days = Math.max(0, Math.floor((now.getTime() - date.getTime()) / DAY))
+  const days = Math.max(0, Math.floor((now.getTime() - date.getTime()) / DAY_MS))
   if (Number.isNaN(days)) return ''
   if (days === 0) {
     return `Today ${date.toLocaleTimeString('en-US', { hour: 'numeric', minute: '2-digit' })}`

@@ -13,12 +13,12 @@ import { createNote, deleteNote, readNotes } from './notesApi'
 import { useNoteDraftsStore } from './useNoteDraftsStore'
 
 const stored: Record<string, string> = {}
-const methods = {
+const storageMethods = {
   getItem: (key: string) => stored[key] ?? null,
   setItem: (key: string, value: string) => void (stored[key] = value),
   removeItem: (key: string) => void delete stored[key],
 }
-for (const [name, value] of Object.entries(methods)) {
+for (const [name, value] of Object.entries(storageMethods)) {
   Object.defineProperty(stored, name, { value, enumerable: false })
 }
 vi.stubGlobal('localStorage', stored)
@@ -27,14 +27,14 @@ runHub()
 beforeEach(() => signIn())
 afterEach(() => deleteAllUnsaved('hub'))
 
-function written(title: string, content = 'Call the plumber'): NoteDraft {
+function writeNote(title: string, content = 'Call the plumber'): NoteDraft {
   const draft = useNoteDraftsStore().draftOf()
   Object.assign(draft.form, { title, content })
   return draft
 }
 const titles = () => useNoteDraftsStore().unsaved.map(({ form }) => form.title)
-const sent = () => hub.journal.of('POST /notes').filter(({ status }) => status < 300)
-const goAway = (times = 1) => hub.faults.fail('POST /notes', 503, { error: 'Starting' }, times)
+const savedNotes = () => hub.journal.of('POST /notes').filter(({ status }) => status < 300)
+const failSaving = (times = 1) => hub.faults.fail('POST /notes', 503, { error: 'Starting' }, times)
 
 /** Simulates a phone that unloads the page in the background and loads it again. */
 async function reload() {
@@ -46,29 +46,29 @@ async function reload() {
 }
 
 test('an unsaved note survives a reload, with its latest text, and is saved then', async () => {
-  goAway()
-  const draft = written('Written on the train')
+  failSaving()
+  const draft = writeNote('Written on the train')
   expect(await useNoteDraftsStore().save(draft)).toBe(false)
   draft.form.content = 'Call the plumber today'
   await vi.waitFor(() => expect(JSON.stringify(stored)).toContain('today'))
   await reload()
   expect(useNoteDraftsStore().unsaved).toEqual([])
   await useAuthStore().checkAuth()
-  await vi.waitFor(() => expect(sent()).toHaveLength(1))
-  expect(sent()[0]!.body).toMatchObject({ content: 'Call the plumber today' })
+  await vi.waitFor(() => expect(savedNotes()).toHaveLength(1))
+  expect(savedNotes()[0]!.body).toMatchObject({ content: 'Call the plumber today' })
   await vi.waitFor(() => expect(titles()).toEqual([]))
   expect(JSON.stringify(stored)).not.toContain('plumber')
 })
 
 test('an open note is listed as unsaved only if its page was closed in the background', async () => {
   const store = useNoteDraftsStore()
-  const comeBack = store.storeWhileHidden(written('Pie'))
+  const comeBack = store.storeWhileHidden(writeNote('Pie'))
   await useAuthStore().checkAuth()
   expect(titles()).toEqual([])
   comeBack()
   expect(JSON.stringify(stored)).not.toContain('Pie')
 
-  store.storeWhileHidden(written('Pie'))
+  store.storeWhileHidden(writeNote('Pie'))
   await reload()
   useNoteDraftsStore()
   await useAuthStore().checkAuth()
@@ -79,7 +79,7 @@ test('an unsaved note survives an expired session, and neither another user nor 
   const { save } = useNoteDraftsStore()
   hub.faults.fail('POST /notes', 401)
   hub.faults.fail('POST /auth/refresh', 401)
-  expect(await save(written('Surprise'))).toBe(false)
+  expect(await save(writeNote('Surprise'))).toBe(false)
   expect(useAuthStore().isAuthenticated).toBe(false)
 
   await signIn('jonas@home.example')
@@ -92,11 +92,11 @@ test('an unsaved note survives an expired session, and neither another user nor 
   expect(titles()).toEqual([])
   goBack()
   await other.stop()
-  expect(sent()).toHaveLength(0)
+  expect(savedNotes()).toHaveLength(0)
 
   await signIn()
-  await vi.waitFor(() => expect(sent()).toHaveLength(1))
-  expect(sent()[0]!.body).toMatchObject({ title: 'Surprise' })
+  await vi.waitFor(() => expect(savedNotes()).toHaveLength(1))
+  expect(savedNotes()[0]!.body).toMatchObject({ title: 'Surprise' })
 })
 
 test.each(['known', 'unknown at first'])(
@@ -106,8 +106,8 @@ test.each(['known', 'unknown at first'])(
     const isHome = () => vi.waitFor(() => expect(auth.hubId).toBe(hub.home.hubId))
     await isHome()
     if (is !== 'known') auth.hubId = null
-    goAway(9)
-    await useNoteDraftsStore().save(written('Before the power cut'))
+    failSaving(9)
+    await useNoteDraftsStore().save(writeNote('Before the power cut'))
     await vi.waitFor(() => expect(JSON.stringify(stored)).toContain('power cut'))
     if (is !== 'known') await auth.checkAuth()
     await isHome()
@@ -143,8 +143,8 @@ test('a note that was deleted on another device is created again when it is save
 
 test('text that is typed while an unsaved note is being sent is saved as well', async () => {
   const { save } = useNoteDraftsStore()
-  goAway()
-  const draft = written('Written on the train')
+  failSaving()
+  const draft = writeNote('Written on the train')
   await save(draft)
   const answer = hub.faults.hold('POST /notes')
   draft.form.content = 'Call the plumber today'
@@ -157,8 +157,8 @@ test('text that is typed while an unsaved note is being sent is saved as well', 
 })
 
 test('signing out asks before it deletes unsaved notes', async () => {
-  goAway(9)
-  await useNoteDraftsStore().save(written('Never sent'))
+  failSaving(9)
+  await useNoteDraftsStore().save(writeNote('Never sent'))
   const asked = confirmSignOut('hub')
   await vi.waitFor(() => expect(question.value?.title).toBe('Sign out without saving?'))
   question.value!.answer(true)
@@ -172,10 +172,10 @@ test('signing out asks before it deletes unsaved notes', async () => {
 })
 
 test('a note that is too large to store is marked, and its loss is reported when the session ends', async () => {
-  goAway(9)
-  const draft = written('Photos', 'x'.repeat(3_000_000))
+  failSaving(9)
+  const draft = writeNote('Photos', 'x'.repeat(3_000_000))
   await useNoteDraftsStore().save(draft)
-  const small = written('Small')
+  const small = writeNote('Small')
   await useNoteDraftsStore().save(small)
   await vi.waitFor(() => expect([draft.isStored, small.isStored]).toEqual([false, true]))
   useAuthStore().logout('auth.sessionExpired')

@@ -39,7 +39,8 @@ const BUSY_MS = 60_000
  * Returns the last part of a storage key, which identifies the note. The part before it belongs to
  * the home and can change: see `moveToHomeKey`.
  */
-const draftNameIn = (place: string | null) => place?.slice(place.lastIndexOf('/') + 1)
+const draftNameIn = (storageKey: string | null) =>
+  storageKey?.slice(storageKey.lastIndexOf('/') + 1)
 
 /**
  * The notes that are being written. A note that couldn't be saved is stored on this device until
@@ -54,8 +55,10 @@ export const useNoteDraftsStore = defineStore('noteDrafts', () => {
   const toast = useToast()
 
   function draftOf(note?: Note): NoteDraft {
-    const kept = note && unsaved.value.find(({ id }) => id === note.id)
-    return kept ?? newDraft(note ? { id: note.id, form: formOf(note), seen: formOf(note) } : {})
+    const unsavedDraft = note && unsaved.value.find(({ id }) => id === note.id)
+    return (
+      unsavedDraft ?? newDraft(note ? { id: note.id, form: formOf(note), seen: formOf(note) } : {})
+    )
   }
 
   /**
@@ -65,12 +68,12 @@ export const useNoteDraftsStore = defineStore('noteDrafts', () => {
   async function checkForNewerVersion(draft: NoteDraft) {
     draft.newerVersion = null
     if (!draft.id || draft.isSaving) return
-    const before = formOf(draft.form)
+    const oldForm = formOf(draft.form)
     try {
       const notes = await readNotes()
       // Don't interrupt a user who has already begun to type. The versions are compared again
       // before saving.
-      if (!draft.isSaving && isSameForm(before, draft.form)) mergeHubVersion(draft, notes)
+      if (!draft.isSaving && isSameForm(oldForm, draft.form)) mergeHubVersion(draft, notes)
     } catch (error) {
       console.error('Error looking up note:', error)
     }
@@ -94,8 +97,8 @@ export const useNoteDraftsStore = defineStore('noteDrafts', () => {
 
   function discard(draft: NoteDraft) {
     unsaved.value = unsaved.value.filter((other) => other !== draft)
-    if (draft.place) deleteUnsaved(draft.place)
-    draft.place = null
+    if (draft.storageKey) deleteUnsaved(draft.storageKey)
+    draft.storageKey = null
   }
 
   /** The key under which `storeWhileHidden` has stored a note that is still open on this page. */
@@ -107,15 +110,15 @@ export const useNoteDraftsStore = defineStore('noteDrafts', () => {
    * pressed "Save". Returns a function that removes the stored copy when the page is visible again.
    */
   function storeWhileHidden(draft: NoteDraft): () => void {
-    const place = draft.place || !isChanged(draft) ? null : newStorageKey()
-    if (!place) return () => {}
-    openNoteKey = place
-    keepUnsaved(place, {
+    const newKey = draft.storageKey || !isChanged(draft) ? null : newStorageKey()
+    if (!newKey) return () => {}
+    openNoteKey = newKey
+    keepUnsaved(newKey, {
       ...storedFields(draft),
       refusal: 'The page was closed while you were writing.',
     })
     return () => {
-      deleteUnsaved(place)
+      deleteUnsaved(newKey)
       openNoteKey = null
     }
   }
@@ -124,15 +127,16 @@ export const useNoteDraftsStore = defineStore('noteDrafts', () => {
     unsaved,
     (drafts) => {
       for (const draft of drafts) {
-        draft.place ??= newStorageKey()
-        draft.isStored = draft.place !== null && keepUnsaved(draft.place, storedFields(draft))
+        draft.storageKey ??= newStorageKey()
+        draft.isStored =
+          draft.storageKey !== null && keepUnsaved(draft.storageKey, storedFields(draft))
       }
     },
     { deep: true },
   )
 
   const draftAt = (key: string) =>
-    unsaved.value.find(({ place }) => draftNameIn(place) === draftNameIn(key))
+    unsaved.value.find(({ storageKey }) => draftNameIn(storageKey) === draftNameIn(key))
 
   /**
    * Loads the user's unsaved notes from this device, after a reload, a sign-in or a change of home.
@@ -152,23 +156,28 @@ export const useNoteDraftsStore = defineStore('noteDrafts', () => {
    * the latest text, the old key may hold an earlier version, which stays there.
    */
   function moveToHomeKey(draft: NoteDraft) {
-    const { place, isStored } = draft
-    const home = unsavedKeyPrefix()
-    if (!home || !place || !isStored || place.startsWith(home)) return
-    const key = home + draftNameIn(place)
-    if (moveUnsaved(place, key)) draft.place = key
+    const { storageKey, isStored } = draft
+    const homePrefix = unsavedKeyPrefix()
+    if (!homePrefix || !storageKey || !isStored || storageKey.startsWith(homePrefix)) return
+    const key = homePrefix + draftNameIn(storageKey)
+    if (moveUnsaved(storageKey, key)) draft.storageKey = key
   }
 
   /**
    * Takes over what another tab has stored for this note. Fields that were changed here meanwhile
    * stay.
    */
-  function applyOtherTab(draft: NoteDraft, place: string, before: string | null, now: string) {
-    const kept = parseStoredDraft(now)
-    if (!kept) return
-    const { form, ...state } = storedFields(kept)
-    applyResponse(draft.form, parseStoredDraft(before)?.form ?? form, form)
-    Object.assign(draft, draft.isSaving ? null : state, { place })
+  function applyOtherTab(
+    draft: NoteDraft,
+    storageKey: string,
+    oldText: string | null,
+    newText: string,
+  ) {
+    const storedDraft = parseStoredDraft(newText)
+    if (!storedDraft) return
+    const { form, ...state } = storedFields(storedDraft)
+    applyResponse(draft.form, parseStoredDraft(oldText)?.form ?? form, form)
+    Object.assign(draft, draft.isSaving ? null : state, { storageKey })
     // Wait longer than the other tab, because two tabs that save it at the same moment would create
     // two notes.
     if (draft.isWaiting) retryIn(2 * RETRY_MS)
@@ -198,7 +207,7 @@ export const useNoteDraftsStore = defineStore('noteDrafts', () => {
       Object.assign(draft, { isWaiting: false, busyUntil: 0 })
       // Other tabs may have the note open. They listen for changes of the stored entry, so write
       // the saved version there before the entry is removed.
-      if (draft.place) keepUnsaved(draft.place, storedFields(draft))
+      if (draft.storageKey) keepUnsaved(draft.storageKey, storedFields(draft))
       discard(draft)
       changeCount.value++
       return true
@@ -228,22 +237,22 @@ export const useNoteDraftsStore = defineStore('noteDrafts', () => {
         throw new Error('It was changed elsewhere in the meantime. Open it to choose a version.')
     }
     const { id } = draft
-    const sent = formOf(draft.form)
-    draft.unanswered = sent
+    const sentForm = formOf(draft.form)
+    draft.unanswered = sentForm
     try {
       // If another device has deleted the note, create it again.
-      if (id && !(await updateNote(id, sent))) draft.id = null
+      if (id && !(await updateNote(id, sentForm))) draft.id = null
       if (!draft.id) {
-        const note = await createNote(sent)
+        const note = await createNote(sentForm)
         draft.id = note.id
-        applyResponse(draft.form, sent, note)
-        Object.assign(sent, formOf(note))
+        applyResponse(draft.form, sentForm, note)
+        Object.assign(sentForm, formOf(note))
       }
     } catch (error) {
       if (!isUnreachable(error)) Object.assign(draft, { id, unanswered: null })
       throw error
     }
-    draft.seen = sent
+    draft.seen = sentForm
     draft.unanswered = null
   }
 
@@ -263,10 +272,10 @@ export const useNoteDraftsStore = defineStore('noteDrafts', () => {
 
   // Retry by a timer as well, because `onHubConnect` only reports the connection for live events.
   // Requests can work earlier, or fail although that connection was never lost.
-  let pause = RETRY_MS
-  const retryTimer = useTimeoutFn(retry, () => pause, { immediate: false })
+  let retryDelay = RETRY_MS
+  const retryTimer = useTimeoutFn(retry, () => retryDelay, { immediate: false })
   function retryIn(ms: number) {
-    pause = ms
+    retryDelay = ms
     retryTimer.start()
   }
   onHubConnect(() => void retry())
@@ -279,7 +288,7 @@ export const useNoteDraftsStore = defineStore('noteDrafts', () => {
     const draft = key && draftAt(key)
     if (!draft) return
     if (newValue !== null) applyOtherTab(draft, key, oldValue, newValue)
-    else if (draft.place === key) {
+    else if (draft.storageKey === key) {
       // Another tab has saved or discarded the note, or the user has signed out there.
       draft.isWaiting = false
       discard(draft)
@@ -301,8 +310,8 @@ export const useNoteDraftsStore = defineStore('noteDrafts', () => {
 })
 
 function newStorageKey(): string | null {
-  const place = unsavedKeyPrefix()
-  return place && `${place}note-${Date.now()}-${Math.random().toString(36).slice(2)}`
+  const keyPrefix = unsavedKeyPrefix()
+  return keyPrefix && `${keyPrefix}note-${Date.now()}-${Math.random().toString(36).slice(2)}`
 }
 
 /**
@@ -315,6 +324,6 @@ function isUnreachable(error: unknown): boolean {
 }
 
 function findOwnNote(notes: Note[], form: NoteForm): string | null {
-  const me = useAuthStore().user?.id
-  return notes.find((note) => note.userId === me && isSameForm(note, form))?.id ?? null
+  const myId = useAuthStore().user?.id
+  return notes.find((note) => note.userId === myId && isSameForm(note, form))?.id ?? null
 }

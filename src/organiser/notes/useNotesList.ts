@@ -27,8 +27,8 @@ export function useNotesList() {
     isLoading.value = true
     error.value = null
     try {
-      const all = await readNotes()
-      await show(all, isLatest)
+      const allNotes = await readNotes()
+      await showNotes(allNotes, isLatest)
     } catch (reason) {
       console.error('Error loading notes:', reason)
       if (isLatest()) error.value = (reason as Error).message || 'Failed to load notes'
@@ -40,8 +40,8 @@ export function useNotesList() {
   async function searchNotes() {
     const isLatest = latest()
     try {
-      const found = await readNotes(search.value.trim())
-      await show(found, isLatest)
+      const foundNotes = await readNotes(search.value.trim())
+      await showNotes(foundNotes, isLatest)
     } catch (reason) {
       console.error('Search error:', reason)
     } finally {
@@ -49,7 +49,7 @@ export function useNotesList() {
     }
   }
 
-  async function show(list: Note[], isLatest: () => boolean) {
+  async function showNotes(list: Note[], isLatest: () => boolean) {
     if (list.length > 0 && isLatest()) await withTimeout(COVERS_MS, loadCovers(list, isLatest))
     if (!isLatest()) return
     notes.value = list
@@ -58,8 +58,8 @@ export function useNotesList() {
 
   async function loadCovers(list: Note[], isLatest: () => boolean) {
     try {
-      const found = await readFirstCovers(list.map(({ id }) => id))
-      if (isLatest()) covers.value = found
+      const foundCovers = await readFirstCovers(list.map(({ id }) => id))
+      if (isLatest()) covers.value = foundCovers
     } catch (reason) {
       console.error('Failed to load cover images:', reason)
     }

@@ -14,25 +14,27 @@ export const hasFile = ({ type, metadata, deletedAt }: ChatMessage): boolean =>
  */
 export function useAttachmentLinks(messages: () => ChatMessage[]): Map<string, string> {
   const links = reactive(new Map<string, string>())
-  const asked = new Set<string>()
+  const requestedIds = new Set<string>()
 
-  async function find({ id }: ChatMessage) {
+  async function requestLink({ id }: ChatMessage) {
     try {
       const answer = await apiJson<{ url?: string } | null>(apiPath`/people/attachments/${id}`)
       const address = hubFileUrl(answer?.url)
       if (address) links.set(id, address.href)
     } catch (error) {
       console.error('[People] Failed to fetch attachment URL for', id, error)
-      asked.delete(id)
+      requestedIds.delete(id)
     }
   }
 
   watch(
     messages,
     (list) => {
-      const missing = list.filter((message) => hasFile(message) && !asked.has(message.id))
-      missing.forEach(({ id }) => asked.add(id))
-      void eachLimited(missing, 4, find)
+      const newMessages = list.filter(
+        (message) => hasFile(message) && !requestedIds.has(message.id),
+      )
+      newMessages.forEach(({ id }) => requestedIds.add(id))
+      void eachLimited(newMessages, 4, requestLink)
     },
     { immediate: true },
   )

@@ -4,7 +4,11 @@ import { directConversations, titleOf } from './conversations'
 import type { Conversation } from './types'
 
 const me = { id: 'me', name: 'Anna' }
-const talk = (type: Conversation['type'], members: string[], name?: string): Conversation => ({
+const conversationOf = (
+  type: Conversation['type'],
+  members: string[],
+  name?: string,
+): Conversation => ({
   id: members.join(),
   type,
   name,
@@ -13,18 +17,21 @@ const talk = (type: Conversation['type'], members: string[], name?: string): Con
 })
 
 test.each([
-  [talk('group', ['me', 'jo'], 'House'), me, 'House'],
-  [talk('group', ['me', 'jo', 'li']), me, 'jo, li'],
-  [talk('direct', ['me', 'jo']), me, 'jo'],
-  [talk('direct', ['me']), me, 'me'],
-  [talk('direct', ['me', 'jo']), null, 'Chat'],
-  [{ ...talk('direct', []), participants: [{ userId: 'gone' }] }, me, 'Unknown'],
+  [conversationOf('group', ['me', 'jo'], 'House'), me, 'House'],
+  [conversationOf('group', ['me', 'jo', 'li']), me, 'jo, li'],
+  [conversationOf('direct', ['me', 'jo']), me, 'jo'],
+  [conversationOf('direct', ['me']), me, 'me'],
+  [conversationOf('direct', ['me', 'jo']), null, 'Chat'],
+  [{ ...conversationOf('direct', []), participants: [{ userId: 'gone' }] }, me, 'Unknown'],
 ])('a conversation’s title is its name or its other members', (conversation, user, title) => {
   expect(titleOf(conversation, user)).toBe(title)
 })
 
 test('the user’s conversation with themselves is listed under their own id', () => {
-  const found = directConversations([talk('direct', ['me', 'jo']), talk('direct', ['me'])], 'me')
+  const found = directConversations(
+    [conversationOf('direct', ['me', 'jo']), conversationOf('direct', ['me'])],
+    'me',
+  )
   expect([found.get('jo')?.id, found.get('me')?.id]).toEqual(['me,jo', 'me'])
 })
 

@@ -34,12 +34,13 @@ export function directConversations(
   conversations: Conversation[],
   myId: string | undefined,
 ): Map<string, Conversation> {
-  const direct = new Map<string, Conversation>()
+  const conversationsByUserId = new Map<string, Conversation>()
   for (const conversation of conversations) {
-    const partner = conversation.type === 'direct' && partnerIn(conversation, myId)?.userId
-    if (partner && !direct.has(partner)) direct.set(partner, conversation)
+    const partnerId = conversation.type === 'direct' && partnerIn(conversation, myId)?.userId
+    if (partnerId && !conversationsByUserId.has(partnerId))
+      conversationsByUserId.set(partnerId, conversation)
   }
-  return direct
+  return conversationsByUserId
 }
 
 export function titleOf(conversation: Conversation, me: { id: string; name: string } | null) {

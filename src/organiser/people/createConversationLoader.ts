@@ -12,9 +12,9 @@ export function createConversationLoader() {
   const loading = ref(false)
   const latest = latestWins()
 
-  function setError(what: string, reason: unknown) {
-    error.value = (reason as Error).message || `Failed to ${what}`
-    console.error(`[PeopleStore] Failed to ${what}:`, reason)
+  function setError(action: string, reason: unknown) {
+    error.value = (reason as Error).message || `Failed to ${action}`
+    console.error(`[PeopleStore] Failed to ${action}:`, reason)
   }
 
   /** Returns null if the request failed, or if a later one has been started meanwhile. */

@@ -28,7 +28,7 @@ const wasSent = (lost: ReturnType<typeof loseSent>) =>
   vi.waitFor(() => expect(lost).toHaveBeenCalledWith('people:chat:message', expect.anything()))
 
 let count = 0
-const arrive = (content: string, senderId = 'anna') =>
+const receiveMessage = (content: string, senderId = 'anna') =>
   hub.hub.emit('people:message', {
     id: `arrived-${++count}`,
     conversationId: ANA,
@@ -42,7 +42,7 @@ const contents = () =>
     .messages.get(ANA)
     ?.map(({ content }) => content)
 
-function write(text: string) {
+function writeMessage(text: string) {
   const draft = useMessageDraft('ana-maria', (words, late) => sendConfirmed(ANA, words, late))
   draft.draft.value = text
   return draft
@@ -51,29 +51,29 @@ function write(text: string) {
 test('a message is pending until it comes back itself, not another one with the same text', async () => {
   const own = usePeopleStore()
   await own.readMessages(ANA)
-  arrive('Home at six')
+  receiveMessage('Home at six')
   await vi.waitFor(() => expect(contents()).toContain('Home at six'))
   const older = own.messages.get(ANA)!
   own.messages.delete(ANA)
   hub.faults.fail(messages, 200, older.toReversed(), 2)
 
   const lost = loseSent()
-  const { draft, isSending, send } = write('Home at six')
+  const { draft, isSending, send } = writeMessage('Home at six')
   const sending = send('Home at six')
   await own.fetchMessages(ANA)
   await wasSent(lost)
-  arrive('Home at six', 'ana-maria')
-  arrive('Something else')
+  receiveMessage('Home at six', 'ana-maria')
+  receiveMessage('Something else')
   await vi.waitFor(() => expect(contents()).toContain('Something else'))
   expect([draft.value, isSending.value]).toEqual(['Home at six', true])
-  arrive('Home at six')
+  receiveMessage('Home at six')
   await sending
   expect(draft.value).toBe('')
 })
 
 test('a message that arrives after its timeout clears the field, and isn’t sent twice', async () => {
   const lost = loseSent()
-  const { draft, failure, send } = write('Buy bread')
+  const { draft, failure, send } = writeMessage('Buy bread')
   const giveUp = async () => {
     lost.mockImplementationOnce(() => {
       vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] })
@@ -88,7 +88,7 @@ test('a message that arrives after its timeout clears the field, and isn’t sen
     expect(draft.value).toBe('Buy bread')
   }
   await giveUp()
-  arrive('Buy bread')
+  receiveMessage('Buy bread')
   await vi.waitFor(() => expect([draft.value, failure.value]).toEqual(['', '']))
 
   // The next message with the same text is a new one. This time no event reports its arrival, only
@@ -105,7 +105,7 @@ test('a message that arrives after its timeout clears the field, and isn’t sen
 test('nothing is sent to a conversation that can’t be loaded, and the reason is shown', async () => {
   const lost = loseSent()
   hub.faults.fail(messages, 403, { error: 'You have left this chat' })
-  const { draft, failure, send } = write('Hello')
+  const { draft, failure, send } = writeMessage('Hello')
   await send('Hello')
   expect([draft.value, failure.value]).toEqual(['Hello', 'Not sent: You have left this chat'])
   expect(lost).not.toHaveBeenCalled()

@@ -10,7 +10,7 @@ const CONFIRM_TIMEOUT_MS = 10_000
 interface PendingMessage {
   text: string
   /** The ids of the messages that were there before this one was sent. */
-  known: Set<string>
+  oldMessageIds: Set<string>
 }
 
 /**
@@ -33,33 +33,36 @@ export async function sendConfirmed(
 ): Promise<boolean> {
   const people = usePeopleStore()
   const myId = useAuthStore().user?.id
-  const held = () => people.messages.get(conversationId) ?? []
+  const currentMessages = () => people.messages.get(conversationId) ?? []
 
-  const before = pendingMessages.get(conversationId)
+  const previousMessage = pendingMessages.get(conversationId)
   const isSame = sameSession()
   // Load the messages first, otherwise an older one with the same text would count as this one's
   // arrival.
   const isRead = await withTimeout(CONFIRM_TIMEOUT_MS, people.readMessages(conversationId))
   if (!isRead || !isSame()) return false
-  const isAgain = before?.text === text
-  const sending = isAgain ? before : { text, known: new Set(held().map(({ id }) => id)) }
+  const isRetry = previousMessage?.text === text
+  const pendingMessage = isRetry
+    ? previousMessage
+    : { text, oldMessageIds: new Set(currentMessages().map(({ id }) => id)) }
   const hasArrived = () =>
-    held().some(
+    currentMessages().some(
       ({ id, senderId, content }) =>
-        senderId === myId && content === text && !sending.known.has(id),
+        senderId === myId && content === text && !pendingMessage.oldMessageIds.has(id),
     )
   if (!hasArrived() && !people.sendMessage(conversationId, text)) return false
-  pendingMessages.set(conversationId, sending)
+  pendingMessages.set(conversationId, pendingMessage)
 
-  const isOver = () => hasArrived() || pendingMessages.get(conversationId) !== sending
+  const isOver = () => hasArrived() || pendingMessages.get(conversationId) !== pendingMessage
   const arrival = until(isOver)
     .toBe(true)
     .then(() => {
       const isThere = hasArrived()
-      if (pendingMessages.get(conversationId) === sending) pendingMessages.delete(conversationId)
+      if (pendingMessages.get(conversationId) === pendingMessage)
+        pendingMessages.delete(conversationId)
       return isThere
     })
-  const inTime = await withTimeout(CONFIRM_TIMEOUT_MS, arrival)
-  if (inTime === undefined) void arrival.then((isThere) => isThere && arrivedLate())
-  return inTime ?? false
+  const hasArrivedInTime = await withTimeout(CONFIRM_TIMEOUT_MS, arrival)
+  if (hasArrivedInTime === undefined) void arrival.then((isThere) => isThere && arrivedLate())
+  return hasArrivedInTime ?? false
 }

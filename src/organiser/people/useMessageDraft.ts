@@ -45,15 +45,15 @@ export function useMessageDraft(
     const isLatest = latest()
     failure.value = ''
     isSending.value = true
-    const sent = draft.value
-    function arrived() {
+    const sentText = draft.value
+    function onArrived() {
       if (isLatest()) failure.value = ''
       // Clear the field only if it still holds the sent text: the user may have typed something
       // else, on the page or in the drawer.
-      if (draft.value === sent) draft.value = ''
+      if (draft.value === sentText) draft.value = ''
     }
     try {
-      if (await deliver(text, arrived)) arrived()
+      if (await deliver(text, onArrived)) onArrived()
       else failure.value = notSentText()
     } catch (error) {
       const reason = hubErrorText(error)

@@ -14,9 +14,9 @@ import { usePeopleStore } from './usePeopleStore'
 export function useMessages(id: () => string | undefined) {
   const store = usePeopleStore()
   const isReading = ref(false)
-  const held = computed(() => store.messages.get(id() ?? ''))
+  const loadedMessages = computed(() => store.messages.get(id() ?? ''))
   const messages = computed(
-    () => held.value?.filter((message) => textOf(message) || hasFile(message)) ?? [],
+    () => loadedMessages.value?.filter((message) => textOf(message) || hasFile(message)) ?? [],
   )
 
   async function load() {
@@ -32,8 +32,8 @@ export function useMessages(id: () => string | undefined) {
   return {
     messages,
     load,
-    isLoading: computed(() => isReading.value && !held.value),
-    hasFailed: computed(() => !isReading.value && !held.value),
+    isLoading: computed(() => isReading.value && !loadedMessages.value),
+    hasFailed: computed(() => !isReading.value && !loadedMessages.value),
   }
 }
 
@@ -46,10 +46,10 @@ export function useMarkAsRead(
   isInView: () => boolean = () => true,
 ) {
   const store = usePeopleStore()
-  const page = useDocumentVisibility()
+  const pageVisibility = useDocumentVisibility()
   const newestUnread = computed(() => {
     const { unreadCount, lastMessage } = conversation() ?? {}
-    if (page.value !== 'visible' || !isInView()) return null
+    if (pageVisibility.value !== 'visible' || !isInView()) return null
     return unreadCount || (lastMessage?.senderId !== useAuthStore().user?.id && lastMessage?.id)
   })
   watch(newestUnread, (unread) => unread && store.markAsRead(conversation()!.id), {

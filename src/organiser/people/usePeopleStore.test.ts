@@ -12,7 +12,7 @@ let count = 0
 const ANA = 'anna-with-ana-maria'
 const JONAS = 'anna-with-jonas'
 
-const push = (senderId: string, conversationId: string, more = {}) =>
+const receiveMessage = (senderId: string, conversationId: string, more = {}) =>
   hub.hub.emit('people:message', {
     id: `pushed-${++count}`,
     conversationId,
@@ -22,7 +22,8 @@ const push = (senderId: string, conversationId: string, more = {}) =>
     createdAt: new Date(Date.now() + count).toISOString(),
     ...more,
   })
-const unread = (id: string) => people.conversations.find((item) => item.id === id)?.unreadCount
+const unreadCountOf = (id: string) =>
+  people.conversations.find((item) => item.id === id)?.unreadCount
 const contents = (id: string) => people.messages.get(id)?.map(({ content }) => content)
 
 runHub()
@@ -36,22 +37,22 @@ beforeEach(async () => {
 
 test('new messages count as unread, except the user’s own and those in the open conversation', async () => {
   expect(people.unreadTotal).toBe(3)
-  push('jonas', JONAS)
+  receiveMessage('jonas', JONAS)
   await vi.waitFor(() => expect(people.unreadTotal).toBe(4))
   expect(people.conversations[0]?.id).toBe(JONAS)
   expect(people.conversations[0]?.lastMessage?.content).toBe('Hello')
 
-  push('anna', ANA)
+  receiveMessage('anna', ANA)
   await vi.waitFor(() => expect(people.conversations[0]?.id).toBe(ANA))
-  expect(unread(ANA)).toBe(2)
+  expect(unreadCountOf(ANA)).toBe(2)
 
   people.joinConversation(ANA)
-  push('ana-maria', ANA)
+  receiveMessage('ana-maria', ANA)
   await vi.waitFor(() => expect(people.activeMessages).toHaveLength(2))
-  expect(unread(ANA)).toBe(0)
+  expect(unreadCountOf(ANA)).toBe(0)
   people.leaveConversation(ANA)
-  push('ana-maria', ANA)
-  await vi.waitFor(() => expect(unread(ANA)).toBe(1))
+  receiveMessage('ana-maria', ANA)
+  await vi.waitFor(() => expect(unreadCountOf(ANA)).toBe(1))
 
   useAuthStore().logout()
   expect([people.unreadTotal, people.messages.size, people.activeConversationId]).toEqual([
@@ -68,19 +69,19 @@ test('a conversation that was read on another device is no longer unread here', 
       userId,
       timestamp: new Date().toISOString(),
     })
-  push('jonas', JONAS)
+  receiveMessage('jonas', JONAS)
   read('jonas')
-  push('jonas', JONAS)
+  receiveMessage('jonas', JONAS)
   await vi.waitFor(() => expect(people.messages.get(JONAS)?.length).toBeGreaterThan(1))
-  expect(unread(JONAS)).toBeGreaterThan(1)
+  expect(unreadCountOf(JONAS)).toBeGreaterThan(1)
   read('anna')
-  await vi.waitFor(() => expect(unread(JONAS)).toBe(0))
+  await vi.waitFor(() => expect(unreadCountOf(JONAS)).toBe(0))
 })
 
 test('a conversation that another user starts is added to the list', async () => {
   const reads = () => hub.journal.of('GET /people/conversations').length
   const before = reads()
-  push('tomaz', 'a-new-one')
+  receiveMessage('tomaz', 'a-new-one')
   await vi.waitFor(() => expect(reads()).toBe(before + 1))
   expect(contents('a-new-one')).toEqual(['Hello'])
 })
@@ -88,7 +89,7 @@ test('a conversation that another user starts is added to the list', async () =>
 test('a new member of the household is added to the people with their first message', async () => {
   await people.fetchPeople()
   hub.home.users.push({ ...hub.home.users[1]!, id: 'gerda', name: 'Gerda Schmidt' })
-  push('gerda', ANA)
+  receiveMessage('gerda', ANA)
   await vi.waitFor(() => expect(people.people.map(({ userId }) => userId)).toContain('gerda'))
 })
 
@@ -106,12 +107,12 @@ test('the place shown for a person is updated when they enter or leave a zone', 
 test('a message that arrives while a page is loading is neither lost nor shown twice', async () => {
   hub.faults.delay(`GET /people/conversations/${JONAS}/messages`, 150)
   const reading = people.fetchMessages(JONAS)
-  push('jonas', JONAS, { content: 'Found it' })
+  receiveMessage('jonas', JONAS, { content: 'Found it' })
   expect(await reading).toHaveLength(1)
   const question = 'Which switch is for the light on the terrace?'
   expect(contents(JONAS)).toEqual([question, 'Found it'])
-  push('jonas', JONAS, { id: `${JONAS}-0`, content: question })
-  push('jonas', JONAS, { content: 'Thanks' })
+  receiveMessage('jonas', JONAS, { id: `${JONAS}-0`, content: question })
+  receiveMessage('jonas', JONAS, { content: 'Thanks' })
   await vi.waitFor(() => expect(contents(JONAS)).toEqual([question, 'Found it', 'Thanks']))
 
   hub.faults.fail(`GET /people/conversations/${JONAS}/messages`, 500)
@@ -133,10 +134,10 @@ test('events edit, delete and clear messages', async () => {
   expect(list?.lastMessage?.content).toBeNull()
 
   expect(await people.clearMessages(ANA)).toBe(true)
-  expect([contents(ANA), unread(ANA)]).toEqual([[], 0])
+  expect([contents(ANA), unreadCountOf(ANA)]).toEqual([[], 0])
   hub.faults.fail(`DELETE /people/conversations/${JONAS}/messages`, 403)
   expect(await people.clearMessages(JONAS)).toBe(false)
-  expect(unread(JONAS)).toBe(1)
+  expect(unreadCountOf(JONAS)).toBe(1)
 })
 
 test('a status that was set without a connection is sent after the reconnect', async () => {

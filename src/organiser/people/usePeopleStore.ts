@@ -14,7 +14,7 @@ import { conversationDefaults, withValidParticipants } from './conversations'
 import type { ChatMessage, Conversation } from './types'
 import { createTypingStatus } from './createTypingStatus'
 
-const PAGE = 50
+const PAGE_SIZE = 50
 /** When a new message arrives, only this many messages of its chat are kept in memory. */
 const MESSAGES_KEPT = 500
 
@@ -25,7 +25,7 @@ const MESSAGES_KEPT = 500
 export const usePeopleStore = defineStore('people', () => {
   const conversationLoader = createConversationLoader()
   const { reloadIfUnknown, ...presence } = createPeopleList()
-  const { typingUsers, ...signals } = createTypingStatus()
+  const { typingUsers, ...typingActions } = createTypingStatus()
   const conversations = shallowRef<Conversation[]>([])
   const activeConversationId = ref<string | null>(null)
   const messages = shallowReactive(new Map<string, ChatMessage[]>())
@@ -57,23 +57,26 @@ export const usePeopleStore = defineStore('people', () => {
    */
   async function readMessages(id: string, cursor?: string): Promise<ChatMessage[]> {
     const isSame = sameSession()
-    const before = new Set(messages.get(id))
+    const oldMessages = new Set(messages.get(id))
     const answer = await apiJson(
-      withQuery(apiPath`/people/conversations/${id}/messages`, { cursor, limit: PAGE }),
+      withQuery(apiPath`/people/conversations/${id}/messages`, { cursor, limit: PAGE_SIZE }),
     )
     if (!isSame()) return []
     const page = parseRecords<ChatMessage>(answer ?? [], 'id', { type: 'text' }).reverse()
-    const held = messages.get(id) ?? []
-    const known = new Set(page.map((message) => message.id))
+    const loadedMessages = messages.get(id) ?? []
+    const pageIds = new Set(page.map((message) => message.id))
     // If the page is full, there can be older messages before it, so keep those that are loaded
     // already.
-    const start = page.length < PAGE ? 0 : held.findIndex((message) => message.id === page[0]!.id)
-    const older = held.slice(0, Math.max(0, start))
+    const overlapIndex =
+      page.length < PAGE_SIZE
+        ? 0
+        : loadedMessages.findIndex((message) => message.id === page[0]!.id)
+    const olderMessages = loadedMessages.slice(0, Math.max(0, overlapIndex))
     // Keep messages that arrived during the request, because the response may lack them.
-    const added = held
-      .slice(older.length)
-      .filter((message) => (cursor || !before.has(message)) && !known.has(message.id))
-    messages.set(id, [...older, ...page, ...added])
+    const newMessages = loadedMessages
+      .slice(olderMessages.length)
+      .filter((message) => (cursor || !oldMessages.has(message)) && !pageIds.has(message.id))
+    messages.set(id, [...olderMessages, ...page, ...newMessages])
     return page
   }
 
@@ -168,28 +171,29 @@ export const usePeopleStore = defineStore('people', () => {
     messageId: string,
     change: (message: ChatMessage) => ChatMessage,
   ) {
-    const last = conversationOf(conversationId)?.lastMessage
-    if (last?.id === messageId) changeConversation(conversationId, { lastMessage: change(last) })
-    const held = messages.get(conversationId)
-    if (!held) return
+    const newestMessage = conversationOf(conversationId)?.lastMessage
+    if (newestMessage?.id === messageId)
+      changeConversation(conversationId, { lastMessage: change(newestMessage) })
+    const loadedMessages = messages.get(conversationId)
+    if (!loadedMessages) return
     messages.set(
       conversationId,
-      held.map((message) => (message.id === messageId ? change(message) : message)),
+      loadedMessages.map((message) => (message.id === messageId ? change(message) : message)),
     )
   }
 
   onHubEvent<ChatMessage>('people:message', (message) => {
     const { conversationId, senderId, createdAt } = message
     reloadIfUnknown(senderId)
-    const held = messages.get(conversationId) ?? []
-    if (held.some(({ id }) => id === message.id)) return
-    messages.set(conversationId, [...held, message].slice(-MESSAGES_KEPT))
+    const loadedMessages = messages.get(conversationId) ?? []
+    if (loadedMessages.some(({ id }) => id === message.id)) return
+    messages.set(conversationId, [...loadedMessages, message].slice(-MESSAGES_KEPT))
 
     const conversation = conversationOf(conversationId)
     // It is a new conversation. Reload the list, because the event doesn't say who takes part.
     if (!conversation) return void fetchConversations()
-    const isNews = conversationId !== joinedId && senderId !== myId()
-    const unreadCount = (conversation.unreadCount ?? 0) + (isNews ? 1 : 0)
+    const isUnread = conversationId !== joinedId && senderId !== myId()
+    const unreadCount = (conversation.unreadCount ?? 0) + (isUnread ? 1 : 0)
     changeConversation(conversationId, { lastMessage: message, updatedAt: createdAt, unreadCount })
     conversations.value = [...conversations.value].sort(
       (one, other) => Date.parse(other.updatedAt) - Date.parse(one.updatedAt),
@@ -208,8 +212,8 @@ export const usePeopleStore = defineStore('people', () => {
     },
   )
 
-  onHubEvent<ChatMessage>('people:message:edited', (edited) =>
-    changeMessage(edited.conversationId, edited.id, () => edited),
+  onHubEvent<ChatMessage>('people:message:edited', (editedMessage) =>
+    changeMessage(editedMessage.conversationId, editedMessage.id, () => editedMessage),
   )
   onHubEvent<{ conversationId: string; messageId: string }>(
     'people:message:deleted',
@@ -255,7 +259,7 @@ export const usePeopleStore = defineStore('people', () => {
     unreadTotal,
     typingUsers,
     typingInActive,
-    ...signals,
+    ...typingActions,
     fetchConversations,
     readMessages,
     fetchMessages,

@@ -27,9 +27,11 @@ const isBlank = ({ name, waiting, sending }: ItemDraft) =>
 function readItemDraft(listId: string, items: ShoppingItem[]): ItemDraft {
   const { name, waiting, sending } = readDraft(PREFIX + listId)
   const isThere = items.some((item) => item.name === sending && !item.checked)
-  const entered = [name, isThere ? null : sending, ...(Array.isArray(waiting) ? waiting : [])]
-  const [first = '', ...others] = entered.filter((text) => typeof text === 'string' && text.trim())
-  return { name: String(first), waiting: others.map(String), sending: '' }
+  const unsentItems = [name, isThere ? null : sending, ...(Array.isArray(waiting) ? waiting : [])]
+  const [firstItem = '', ...otherItems] = unsentItems.filter(
+    (text) => typeof text === 'string' && text.trim(),
+  )
+  return { name: String(firstItem), waiting: otherItems.map(String), sending: '' }
 }
 
 const storeItemDraft = (listId: string, entry: ItemDraft) =>
@@ -40,33 +42,35 @@ const storeItemDraft = (listId: string, entry: ItemDraft) =>
  * has accepted them.
  */
 export function createItemDrafts(itemsOf: (listId: string) => ShoppingItem[]) {
-  const entries = reactive(new Map<string, ItemDraft>())
-  const readKept = (listId: string) => readItemDraft(listId, itemsOf(listId))
+  const itemDrafts = reactive(new Map<string, ItemDraft>())
+  const readStoredDraft = (listId: string) => readItemDraft(listId, itemsOf(listId))
   // After a reload the lists can be shown before the user is known. Restore the items once they
   // are.
   watch(unsavedKeyPrefix, () =>
-    entries.forEach((entry, listId) => isBlank(entry) && Object.assign(entry, readKept(listId))),
+    itemDrafts.forEach(
+      (entry, listId) => isBlank(entry) && Object.assign(entry, readStoredDraft(listId)),
+    ),
   )
-  watch(entries, () => entries.forEach((entry, listId) => storeItemDraft(listId, entry)))
+  watch(itemDrafts, () => itemDrafts.forEach((entry, listId) => storeItemDraft(listId, entry)))
   onSessionEnd(() => {
     // Empty the queue that `ShoppingListCard` is sending, otherwise it would go on in the next
     // user's name.
-    for (const { waiting } of entries.values()) waiting.length = 0
-    entries.clear()
+    for (const { waiting } of itemDrafts.values()) waiting.length = 0
+    itemDrafts.clear()
   })
 
   function itemDraftOf(listId: string): ItemDraft {
-    if (!entries.has(listId)) entries.set(listId, readKept(listId))
-    return entries.get(listId)!
+    if (!itemDrafts.has(listId)) itemDrafts.set(listId, readStoredDraft(listId))
+    return itemDrafts.get(listId)!
   }
 
   /** Drops what was typed into lists that have been deleted, because no page shows it any more. */
   function dropDeleted(lists: ShoppingList[]) {
     const names = new Set(draftNames().filter((name) => name.startsWith(PREFIX)))
-    for (const listId of entries.keys()) names.add(PREFIX + listId)
+    for (const listId of itemDrafts.keys()) names.add(PREFIX + listId)
     for (const { id } of lists) names.delete(PREFIX + id)
     for (const name of names) {
-      entries.delete(name.slice(PREFIX.length))
+      itemDrafts.delete(name.slice(PREFIX.length))
       saveDraft(name, null)
     }
   }

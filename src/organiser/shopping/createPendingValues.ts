@@ -1,9 +1,9 @@
 import { shallowReactive } from 'vue'
 
 /**
- * Values that the user has changed and the hub hasn't saved yet, such as ticks. `pending` holds them
- * by the record's id, so that they are shown at once. If a value changes again during its request,
- * the latest one is sent after it.
+ * Values that the user has changed and the hub hasn't saved yet, such as ticks. `pending` holds
+ * them by the record's id, so that they are shown at once. If a value changes again during its
+ * request, the latest one is sent after it.
  */
 export function createPendingValues<T>(
   /** Saves a value; `before` is the old one. Returns the value that the hub has after that. */
@@ -17,9 +17,9 @@ export function createPendingValues<T>(
     pending.set(id, value)
     if (isUnderWay) return
     try {
-      for (let held = before, next = value; next !== held; next = pending.get(id) as T) {
-        onSaved(await send(id, next, held))
-        held = next
+      for (let hubValue = before, next = value; next !== hubValue; next = pending.get(id) as T) {
+        onSaved(await send(id, next, hubValue))
+        hubValue = next
       }
     } finally {
       pending.delete(id)

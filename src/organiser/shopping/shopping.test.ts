@@ -20,7 +20,7 @@ beforeEach(async () => {
 
 const list = (name = 'Groceries') => store.lists!.find((known) => known.name === name)!
 const item = (name: string) => list().items.find((known) => known.name === name)!
-const toggles = (id: string) => hub.journal.of(`POST /shopping/items/${id}/toggle`)
+const toggleRequests = (id: string) => hub.journal.of(`POST /shopping/items/${id}/toggle`)
 
 test('a tick is shown at once, and after several quick taps the last one counts', async () => {
   const { id } = item('Pasta')
@@ -33,12 +33,12 @@ test('a tick is shown at once, and after several quick taps the last one counts'
   expect(item('Pasta').checked).toBe(true)
   release()
   await Promise.all(taps)
-  expect(toggles(id)).toHaveLength(1)
+  expect(toggleRequests(id)).toHaveLength(1)
   await store.loadLists()
   expect(item('Pasta').checked).toBe(true)
 
   await Promise.all([store.tick(item('Pasta'), false), store.tick(item('Pasta'), true)])
-  expect(toggles(id)).toHaveLength(3)
+  expect(toggleRequests(id)).toHaveLength(3)
   await store.loadLists()
   expect(item('Pasta').checked).toBe(true)
 })
@@ -50,7 +50,7 @@ test('an item that another user has ticked meanwhile isn’t unticked', async ()
   await store.tick(item('Pasta'), !isChecked)
   await store.loadLists()
   expect(item('Pasta').checked).toBe(!isChecked)
-  expect(toggles(id)).toHaveLength(1)
+  expect(toggleRequests(id)).toHaveLength(1)
 })
 
 test('an item that two users tick at the same moment stays ticked', async () => {
@@ -70,7 +70,7 @@ test('a refused tick is undone, and the lists stay on the screen', async () => {
   hub.faults.fail('GET /shopping', 503, { error: 'No list today' }, 2)
   await expect(store.tick(item('Butter'), true)).rejects.toThrow('No list today')
   await vi.waitFor(() => expect(hub.journal.of('GET /shopping').at(-1)!.status).toBe(503))
-  expect(toggles(id)).toHaveLength(1)
+  expect(toggleRequests(id)).toHaveLength(1)
   expect(store.lists).toHaveLength(3)
   expect(store.error).toBe('')
 })

@@ -57,10 +57,10 @@ export const useShoppingListsStore = defineStore('shoppingLists', () => {
    */
   async function sendTick(id: string, checked: boolean) {
     if ((await readItem(id))?.checked === checked) return checked
-    const flipped = await requests.toggleItem(id)
+    const toggledItem = await requests.toggleItem(id)
     // If another user ticked it at the same moment, the second request has unticked it. Toggle it
     // once more.
-    if (flipped?.checked === !checked) await requests.toggleItem(id)
+    if (toggledItem?.checked === !checked) await requests.toggleItem(id)
     return checked
   }
 
@@ -68,11 +68,11 @@ export const useShoppingListsStore = defineStore('shoppingLists', () => {
    * Saves an item's count. Another user may have changed it meanwhile, so add the difference to the
    * hub's current count.
    */
-  async function sendCount(id: string, count: number, before: number) {
-    const held = (await readItem(id))?.count ?? before
-    const sum = Math.max(1, held + count - before)
-    if (sum !== held) await requests.setItemCount(id, sum)
-    return sum
+  async function sendCount(id: string, count: number, oldCount: number) {
+    const hubCount = (await readItem(id))?.count ?? oldCount
+    const newCount = Math.max(1, hubCount + count - oldCount)
+    if (newCount !== hubCount) await requests.setItemCount(id, newCount)
+    return newCount
   }
 
   /**
@@ -81,13 +81,13 @@ export const useShoppingListsStore = defineStore('shoppingLists', () => {
    */
   async function loadLists({ quiet = false } = {}) {
     const isLatest = latestLists()
-    const before = changeCount
+    const oldChangeCount = changeCount
     if (!quiet) error.value = ''
     try {
       const answer = await requests.readLists()
       if (!isLatest()) return
       // The list was changed here during the request, so the response may be outdated.
-      if (before !== changeCount) return await loadLists({ quiet })
+      if (oldChangeCount !== changeCount) return await loadLists({ quiet })
       hubLists.value = answer
       dropDeleted(answer)
       error.value = ''
@@ -118,9 +118,9 @@ export const useShoppingListsStore = defineStore('shoppingLists', () => {
       .change(id, checked, !checked, (value) => changeItem(id, { checked: value }))
       .finally(() => void loadLists({ quiet: true }))
 
-  const setCount = ({ id, count: shown }: ShoppingItem, count: number) =>
+  const setCount = ({ id, count: shownCount }: ShoppingItem, count: number) =>
     counts
-      .change(id, count, shown, (value) => changeItem(id, { count: value }))
+      .change(id, count, shownCount, (value) => changeItem(id, { count: value }))
       .catch(reloadAndRaise)
 
   const removeItem = ({ id }: ShoppingItem) =>
@@ -128,9 +128,9 @@ export const useShoppingListsStore = defineStore('shoppingLists', () => {
   function removeFromLists(id: string) {
     changeCount++
     for (const list of hubLists.value ?? []) {
-      const rest = list.items.filter((item) => item.id !== id)
-      if (list._count) list._count.items -= list.items.length - rest.length
-      list.items = rest
+      const remainingItems = list.items.filter((item) => item.id !== id)
+      if (list._count) list._count.items -= list.items.length - remainingItems.length
+      list.items = remainingItems
     }
   }
 
@@ -160,11 +160,11 @@ export const useShoppingListsStore = defineStore('shoppingLists', () => {
     /** Set for products of the online shop. */
     productUrl?: string
   }
-  const itemsOf = (lists: ShoppingList[]) =>
+  const itemsWithListId = (lists: ShoppingList[]) =>
     lists.flatMap(({ id: listId, items }) => items.map((item) => ({ ...item, listId })))
   const addItemOnce = createOnce<NewItem, ShoppingItem & { listId: string }, unknown>({
-    existing: () => itemsOf(hubLists.value ?? []),
-    read: async () => itemsOf(await requests.readLists()),
+    existing: () => itemsWithListId(hubLists.value ?? []),
+    read: async () => itemsWithListId(await requests.readLists()),
     isSame: (item, { listId, name, productUrl }) =>
       item.listId === listId &&
       !item.checked &&

@@ -33,17 +33,17 @@ afterEach(() => {
   vi.useRealTimers()
 })
 
-function connected() {
+function connectAndSpy() {
   useSocketStore().connected = true
   return vi.spyOn(useSocketStore(), 'emit').mockReturnValue(true)
 }
-const rings = (fromPanelId: string) =>
+const receiveCallFrom = (fromPanelId: string) =>
   dispatchHubEvent('touch:command', { command: 'call:incoming', payload: { fromPanelId } })
 
 test('if the microphone is refused, the call goes on ringing and can still be answered', async () => {
-  const send = connected()
+  const send = connectAndSpy()
   const calls = usePanelCallStore()
-  rings('hall')
+  receiveCallFrom('hall')
   getUserMedia.mockRejectedValueOnce(new Error('Refused'))
   await expect(calls.acceptCall()).rejects.toThrow('Refused')
   expect(calls.callState).toBe('incoming')
@@ -53,10 +53,10 @@ test('if the microphone is refused, the call goes on ringing and can still be an
 })
 
 test('an incoming or outgoing call that nobody answers ends after two minutes', async () => {
-  const send = connected()
+  const send = connectAndSpy()
   const calls = usePanelCallStore()
-  for (const begin of [() => rings('hall'), () => calls.callPanel(hall)]) {
-    await begin()
+  for (const startCall of [() => receiveCallFrom('hall'), () => calls.callPanel(hall)]) {
+    await startCall()
     expect(calls.callState).not.toBe('idle')
     await vi.advanceTimersByTimeAsync(120_000)
     // A panel that has placed the call shows for two seconds that nobody has answered.
@@ -67,13 +67,13 @@ test('an incoming or outgoing call that nobody answers ends after two minutes', 
 })
 
 test('during a call, a second caller is rejected without a ring', async () => {
-  const send = connected()
+  const send = connectAndSpy()
   const calls = usePanelCallStore()
-  rings('hall')
-  rings('bedroom')
+  receiveCallFrom('hall')
+  receiveCallFrom('bedroom')
   expect(send).toHaveBeenLastCalledWith('touch:call:end', { toPanelId: 'hall' })
   await calls.acceptCall()
-  rings('hall')
+  receiveCallFrom('hall')
   expect(send).toHaveBeenLastCalledWith('touch:call:end', { toPanelId: 'hall' })
   expect([calls.activeCallPeerId, isRinging.value]).toEqual(['bedroom', false])
   calls.endCall()

@@ -8,8 +8,8 @@ import { startRingTone } from '@/media/audio/callTones'
 import { onPanelCommand, type IncomingPanelCall } from '../commands'
 import type { TouchPanel } from '../types'
 
-const OFFLINE = "The hub can't be reached right now"
-const ENDED_MS = 2000
+const OFFLINE_TEXT = "The hub can't be reached right now"
+const ENDED_SHOWN_MS = 2000
 /**
  * A call that still has no connection after this time ends by itself. The hub's event for its end
  * may have been lost.
@@ -45,15 +45,15 @@ export const usePanelCallStore = defineStore('panelCall', () => {
     bridgeCallId,
   })
 
-  function openLink(to: Party): VoiceLink {
-    const mine = createVoiceLink({
-      onCandidate: (candidate) => emitEvent('touch:call:ice', { ...recipient(to), candidate }),
+  function openLink(party: Party): VoiceLink {
+    const newLink = createVoiceLink({
+      onCandidate: (candidate) => emitEvent('touch:call:ice', { ...recipient(party), candidate }),
       onStream: (stream) => (remoteStream.value = stream),
       onConnected: () => clearTimeout(timer),
-      onLost: () => link === mine && endCall(),
+      onLost: () => link === newLink && endCall(),
     })
     timer = setTimeout(endUnanswered, CONNECT_WITHIN_MS)
-    return mine
+    return newLink
   }
 
   function release() {
@@ -77,7 +77,7 @@ export const usePanelCallStore = defineStore('panelCall', () => {
   function showEnd() {
     release()
     callState.value = 'ended'
-    timer = setTimeout(reset, ENDED_MS)
+    timer = setTimeout(reset, ENDED_SHOWN_MS)
   }
 
   /**
@@ -85,8 +85,8 @@ export const usePanelCallStore = defineStore('panelCall', () => {
    * has answered.
    */
   function endUnanswered() {
-    const hasCalled = callState.value === 'active' && !isAnswered.value
-    if (!hasCalled) return endCall()
+    const isOutgoing = callState.value === 'active' && !isAnswered.value
+    if (!isOutgoing) return endCall()
     emitEvent('touch:call:end', recipient())
     showEnd()
   }
@@ -119,17 +119,17 @@ export const usePanelCallStore = defineStore('panelCall', () => {
 
   onPanelCommand('call:end', showEnd)
 
-  onHubEvent<{ answer?: RTCSessionDescriptionInit } | null>('touch:call:answer', (sent) => {
+  onHubEvent<{ answer?: RTCSessionDescriptionInit } | null>('touch:call:answer', (message) => {
     if (callState.value !== 'active') return
     isAnswered.value = true
-    if (!sent?.answer) return
+    if (!message?.answer) return
     link
-      ?.takeAnswer(sent.answer)
+      ?.takeAnswer(message.answer)
       .catch((error) => console.warn('[PanelCall] The answer was of no use:', error))
   })
-  onHubEvent<{ candidate?: RTCIceCandidateInit } | null>('touch:call:ice', (sent) => {
+  onHubEvent<{ candidate?: RTCIceCandidateInit } | null>('touch:call:ice', (message) => {
     // Ignore a candidate that fails: it is only one of several possible routes to the other device.
-    if (sent?.candidate) link?.addCandidate(sent.candidate).catch(() => {})
+    if (message?.candidate) link?.addCandidate(message.candidate).catch(() => {})
   })
 
   /**
@@ -137,14 +137,14 @@ export const usePanelCallStore = defineStore('panelCall', () => {
    * ringing.
    */
   async function acceptCall() {
-    const mine = link
-    if (callState.value !== 'incoming' || !mine) return
-    await mine.open()
-    if (!useSocketStore().connected) throw new Error(OFFLINE)
+    const incomingLink = link
+    if (callState.value !== 'incoming' || !incomingLink) return
+    await incomingLink.open()
+    if (!useSocketStore().connected) throw new Error(OFFLINE_TEXT)
     try {
-      const answer = pendingOffer && (await mine.answer(pendingOffer))
+      const answer = pendingOffer && (await incomingLink.answer(pendingOffer))
       // The call was declined, ended or replaced while the browser was asking for the microphone.
-      if (link !== mine || callState.value !== 'incoming') return
+      if (link !== incomingLink || callState.value !== 'incoming') return
       stopRinging()
       emitEvent('touch:call:answer', { ...recipient(), answer: answer ?? null })
       isAnswered.value = true
@@ -153,7 +153,7 @@ export const usePanelCallStore = defineStore('panelCall', () => {
       // one.
       if (!pendingOffer) clearTimeout(timer)
     } catch (error) {
-      if (link !== mine) return
+      if (link !== incomingLink) return
       endCall()
       throw new Error('The call could not be connected', { cause: error })
     }
@@ -163,18 +163,18 @@ export const usePanelCallStore = defineStore('panelCall', () => {
   async function callPanel({ id, name, status }: TouchPanel) {
     const { panelId } = useTouchPanelStore()
     if (status !== 'ONLINE' || !panelId || link || callState.value !== 'idle') return
-    const to = { panelId: id, name }
-    const mine = (link = openLink(to))
+    const callee = { panelId: id, name }
+    const newLink = (link = openLink(callee))
     try {
-      const offer = await mine.offer()
-      if (!offer || link !== mine) return
+      const offer = await newLink.offer()
+      if (!offer || link !== newLink) return
       if (!emitEvent('touch:call:initiate', { fromPanelId: panelId, toPanelId: id, offer })) {
-        throw new Error(OFFLINE)
+        throw new Error(OFFLINE_TEXT)
       }
-      otherSide.value = to
+      otherSide.value = callee
       callState.value = 'active'
     } catch (error) {
-      if (link === mine) reset()
+      if (link === newLink) reset()
       throw error
     }
   }

@@ -8,18 +8,18 @@ function widget(text: string) {
   return { col: col!, row: row!, colSpan, rowSpan }
 }
 const widgets = (text: string) => (text ? text.split(', ').map(widget) : [])
-const full = Array.from({ length: 16 }, (_, cell) => `${(cell % 4) + 1}${(cell >> 2) + 1}`)
+const allCells = Array.from({ length: 16 }, (_, cell) => `${(cell % 4) + 1}${(cell >> 2) + 1}`)
 
 test.each([
   ['in the first cell of an empty page', '', '2x1', '11'],
   ['beside the first widget', '11 2x1', '2x1', '31'],
   ['in the next row if the first one is full', '11 2x1, 31 2x1', '2x1', '12'],
   ['beside a widget that is in the way', '21', '2x2', '31'],
-  ['below a full grid', full.join(', '), '1x1', '15'],
+  ['below a full grid', allCells.join(', '), '1x1', '15'],
   ['below the grid if it is wider than that', '', '5x1', '15'],
-])('a new widget is placed %s', (_where, there, spans, cell) => {
+])('a new widget is placed %s', (_where, existing, spans, cell) => {
   const { col, row } = widget(cell)
-  expect(findFreeCell(widgets(there), widget(`11 ${spans}`), grid)).toEqual({ col, row })
+  expect(findFreeCell(widgets(existing), widget(`11 ${spans}`), grid)).toEqual({ col, row })
 })
 
 test('a widget that is dropped at the edge is moved back into the grid', () => {
@@ -38,10 +38,10 @@ test.each([
   ['a widget that has moved pushes the next one on', '11, 11, 21, 31', '11, 21, 31, 41'],
   [
     'with more widgets than cells, the search ends',
-    ['11', ...full].join(', '),
-    [...full, '14'].join(', '),
+    ['11', ...allCells].join(', '),
+    [...allCells, '14'].join(', '),
   ],
-])('%s', (_rule, dropped, apart) => {
+])('%s', (_rule, dropped, expected) => {
   const places = resolveWidgetOverlaps(widgets(dropped), grid)
-  expect(places.map(({ col, row }) => `${col}${row}`).join(', ')).toBe(apart)
+  expect(places.map(({ col, row }) => `${col}${row}`).join(', ')).toBe(expected)
 })

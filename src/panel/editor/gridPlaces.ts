@@ -1,16 +1,16 @@
 import type { PanelGrid } from '../pages/panelGrid'
 import type { PanelWidget } from '../types'
 
-type Cells = Pick<PanelGrid, 'columns' | 'rows'>
+type GridSize = Pick<PanelGrid, 'columns' | 'rows'>
 type Spans = Pick<PanelWidget, 'colSpan' | 'rowSpan'>
-type Placed = Spans & Cell
+type PlacedWidget = Spans & Cell
 
 export interface Cell {
   col: number
   row: number
 }
 
-function overlap(one: Placed, other: Placed): boolean {
+function overlap(one: PlacedWidget, other: PlacedWidget): boolean {
   const rangesOverlap = (from: number, span = 1, start: number, length = 1) =>
     from < start + length && start < from + span
   return (
@@ -23,7 +23,7 @@ function overlap(one: Placed, other: Placed): boolean {
  * Returns the first free place in reading order. If the grid is full, the widget goes below it, so
  * that it can be added anyway.
  */
-export function findFreeCell(widgets: readonly Placed[], spans: Spans, grid: Cells): Cell {
+export function findFreeCell(widgets: readonly PlacedWidget[], spans: Spans, grid: GridSize): Cell {
   const { colSpan = 1, rowSpan = 1 } = spans
   for (let row = 1; row + rowSpan - 1 <= grid.rows; row++) {
     for (let col = 1; col + colSpan - 1 <= grid.columns; col++) {
@@ -35,12 +35,12 @@ export function findFreeCell(widgets: readonly Placed[], spans: Spans, grid: Cel
 }
 
 /** Returns the cell nearest to `cell` from which the widget fits into the grid. */
-export function fitInto({ columns, rows }: Cells, cell: Cell, spans: Spans): Cell {
-  const within = (start: number, span = 1, length: number) =>
+export function fitInto({ columns, rows }: GridSize, cell: Cell, spans: Spans): Cell {
+  const clampStart = (start: number, span = 1, length: number) =>
     Math.max(1, Math.min(start, length - span + 1))
   return {
-    col: within(cell.col, spans.colSpan, columns),
-    row: within(cell.row, spans.rowSpan, rows),
+    col: clampStart(cell.col, spans.colSpan, columns),
+    row: clampStart(cell.row, spans.rowSpan, rows),
   }
 }
 
@@ -52,22 +52,26 @@ export function fitInto({ columns, rows }: Cells, cell: Cell, spans: Spans): Cel
  * number of passes is limited. As soon as the same places come up again, only the passes that
  * remain after the last whole circle are run, because a whole circle changes nothing.
  */
-export function resolveWidgetOverlaps<W extends Placed>(widgets: readonly W[], grid: Cells): W[] {
+export function resolveWidgetOverlaps<W extends PlacedWidget>(
+  widgets: readonly W[],
+  grid: GridSize,
+): W[] {
   const places = widgets.map((widget) => ({ ...widget }))
   let passes = places.length ** 2
-  let [seen, since, renewal] = ['', 0, 1]
+  let [knownPlaces, passesSince, nextUpdate] = ['', 0, 1]
   while (passes > 0 && pushApart(places, grid)) {
     passes--
-    since++
-    const now = places.map(({ col, row }) => `${col}/${row}`).join()
-    if (now === seen) passes %= since
-    if (since === renewal) [seen, since, renewal] = [now, 0, 2 * renewal]
+    passesSince++
+    const currentPlaces = places.map(({ col, row }) => `${col}/${row}`).join()
+    if (currentPlaces === knownPlaces) passes %= passesSince
+    if (passesSince === nextUpdate)
+      [knownPlaces, passesSince, nextUpdate] = [currentPlaces, 0, 2 * nextUpdate]
   }
   return places
 }
 
 /** Moves one widget of each overlapping pair by a cell. Returns true if any has moved. */
-function pushApart(places: Placed[], grid: Cells): boolean {
+function pushApart(places: PlacedWidget[], grid: GridSize): boolean {
   let isMoved = false
   places.forEach((one, index) => {
     for (const other of places.slice(index + 1)) {
@@ -80,7 +84,7 @@ function pushApart(places: Placed[], grid: Cells): boolean {
   return isMoved
 }
 
-function moveToNextCell(place: Placed, { columns, rows }: Cells) {
+function moveToNextCell(place: PlacedWidget, { columns, rows }: GridSize) {
   place.col++
   if (place.col + (place.colSpan ?? 1) - 1 > columns) {
     place.col = 1

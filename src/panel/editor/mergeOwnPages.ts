@@ -8,30 +8,30 @@ type Pages = readonly PanelPage[]
 
 /** Merges the user's changes to a panel's pages into the pages that the hub has now. */
 export const mergeOwnPages = (
-  now: Pages,
-  before: Pages,
-  mine: Pages,
+  current: Pages,
+  original: Pages,
+  edited: Pages,
   attempts: readonly Pages[] = [],
-) => mergeOwnItems(now, before, mine, attempts, mergeOwnPage)
+) => mergeOwnItems(current, original, edited, attempts, mergeOwnPage)
 
 function mergeOwnPage(
-  now: PanelPage,
-  before: PanelPage,
-  mine: PanelPage,
-  tried: readonly PanelPage[] = [],
+  current: PanelPage,
+  original: PanelPage,
+  edited: PanelPage,
+  attempts: readonly PanelPage[] = [],
 ): PanelPage {
-  const page = mergeOwnChanges(now, before, mine, tried)
+  const page = mergeOwnChanges(current, original, edited, attempts)
   const widgetsOf = ({ widgets = [] }: PanelPage) => widgets
   const widgets = mergeOwnItems(
-    widgetsOf(now),
-    widgetsOf(before),
-    widgetsOf(mine),
-    tried.map(widgetsOf),
+    widgetsOf(current),
+    widgetsOf(original),
+    widgetsOf(edited),
+    attempts.map(widgetsOf),
   )
   // If two users have put widgets into the same cells, move them apart. If all places are those of
   // one user, nothing has collided, so keep them as they are.
-  const isFromOneUser = [now, mine].some((other) =>
-    isSameValue(placesOf(widgetsOf(other)), placesOf(widgets)),
+  const isFromOneUser = [current, edited].some((version) =>
+    isSameValue(placesOf(widgetsOf(version)), placesOf(widgets)),
   )
   return {
     ...page,

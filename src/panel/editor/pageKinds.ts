@@ -1,6 +1,6 @@
 import type { PanelPage } from '../types'
 
-type Kind = Pick<PanelPage, 'pageType' | 'icon'>
+type PageKind = Pick<PanelPage, 'pageType' | 'icon'>
 
 /** The icons to choose from for a page that a user has added. */
 export const pageIconChoices = [
@@ -25,18 +25,18 @@ const systemIcons: Partial<Record<string, string>> = {
 }
 
 /** True if the page's tab is at the end of the row, where it can't be renamed or moved. */
-export const hasSystemTab = ({ pageType = 'CUSTOM' }: Kind) => pageType in systemIcons
+export const hasFixedTab = ({ pageType = 'CUSTOM' }: PageKind) => pageType in systemIcons
 
 /** True if the page has its own content instead of a grid of widgets. */
-export const isSystemPage = ({ pageType = 'CUSTOM' }: Kind) =>
+export const isSystemPage = ({ pageType = 'CUSTOM' }: PageKind) =>
   ['SECURITY', 'PLAYER', 'INTERCOM'].includes(pageType)
 
-export const pageIcon = ({ pageType = 'CUSTOM', icon }: Kind) =>
+export const pageIcon = ({ pageType = 'CUSTOM', icon }: PageKind) =>
   systemIcons[pageType] ?? pageIconChoices.find(({ value }) => value === icon)?.icon ?? 'article'
 
 const systemTexts: Partial<Record<string, string>> = {
   INTERCOM: 'This page shows all other touch panels and lets users start intercom calls.',
   PLAYER: 'This page provides a media player with playback controls.',
 }
-export const systemPageText = ({ pageType = 'CUSTOM' }: Kind) =>
+export const systemPageText = ({ pageType = 'CUSTOM' }: PageKind) =>
   systemTexts[pageType] ?? 'This is a system-managed page. Its content is generated automatically.'

@@ -9,7 +9,7 @@ import type { WidgetAddRequest } from './widgetPalette'
 
 /** The selected widget, and functions to change the widgets of the open page. */
 export function usePageWidgets(
-  { read, hubIdOf, saving }: PanelDraft,
+  { query, hubIdOf, saving }: PanelDraft,
   panelId: string,
   page: Readonly<Ref<PanelPage | undefined>>,
   selectedId: Ref<string | null>,
@@ -18,7 +18,7 @@ export function usePageWidgets(
     get: () => page.value?.widgets ?? [],
     set: (list) => page.value && (page.value.widgets = list),
   })
-  const selected = computed(() => widgets.value.find(({ id }) => id === selectedId.value))
+  const selectedWidget = computed(() => widgets.value.find(({ id }) => id === selectedId.value))
 
   function add(request: WidgetAddRequest) {
     if (!page.value) return
@@ -59,11 +59,11 @@ export function usePageWidgets(
     if (!page.value) return
     const { id } = page.value
     await building.run(async () => {
-      const built = await usePanelsStore().autoBuildPage(panelId, hubIdOf(id))
-      const shown = read.record.pages.find((item) => item.id === id)
-      if (shown) shown.widgets = built
+      const newWidgets = await usePanelsStore().autoBuildPage(panelId, hubIdOf(id))
+      const targetPage = query.record.pages.find((item) => item.id === id)
+      if (targetPage) targetPage.widgets = newWidgets
     })
   }
 
-  return { selected, add, remove, change, move, building, autoBuild }
+  return { selectedWidget, add, remove, change, move, building, autoBuild }
 }

@@ -3,7 +3,7 @@ import { fillDefaults } from '@/core/parseRecords'
 import { copyOf, readBeforeSave, isSameValue, mergeOwnChanges } from '@/core/mergeOwnChanges'
 import { sameSession } from '@/core/session'
 import { useHubRecord } from '@/core/useHubRecord'
-import { offeredColor, type ThemeColor } from '@/shell/themePalettes'
+import { colorForMode, type ThemeColor } from '@/shell/themePalettes'
 import { useActions } from '@/ui/useActions'
 import {
   panelConfigDefaults,
@@ -53,17 +53,20 @@ const withSortOrder = <T extends { sortOrder: number }>(items: readonly T[] = []
   items.map((item, sortOrder) => ({ ...item, sortOrder }))
 
 export function settingsOf({ name, roomId, config }: Partial<TouchPanel>): PanelSettings {
-  const read = fillDefaults<PanelConfig>(config ?? {}, panelConfigDefaults) as Required<PanelConfig>
+  const filledConfig = fillDefaults<PanelConfig>(
+    config ?? {},
+    panelConfigDefaults,
+  ) as Required<PanelConfig>
   return {
     name: name ?? '',
     roomId: roomId ?? null,
     config: {
-      screensaverTimeout: read.screensaverTimeout,
-      screensaverSource: read.screensaverSource,
-      screensaverSlideInterval: read.screensaverSlideInterval,
-      themeMode: read.themeMode,
-      themeColor: offeredColor(read.themeMode, read.themeColor),
-      themeCustomHue: read.themeCustomHue,
+      screensaverTimeout: filledConfig.screensaverTimeout,
+      screensaverSource: filledConfig.screensaverSource,
+      screensaverSlideInterval: filledConfig.screensaverSlideInterval,
+      themeMode: filledConfig.themeMode,
+      themeColor: colorForMode(filledConfig.themeMode, filledConfig.themeColor),
+      themeCustomHue: filledConfig.themeCustomHue,
     },
   }
 }
@@ -97,7 +100,7 @@ export function usePanelDraft(panelId: string) {
     knownPages = [savedForm.pages]
   }
 
-  const read = useHubRecord<Draft>({
+  const query = useHubRecord<Draft>({
     initial: { panel: { id: panelId, name: '' }, settings: settingsOf({}), pages: [] },
     async load() {
       const [panel, pages] = await Promise.all([
@@ -112,34 +115,34 @@ export function usePanelDraft(panelId: string) {
   })
 
   const isChanged = () =>
-    read.loaded &&
-    [...failedForms, formOf(read.record)].some((form) => !isSameValue(form, savedForm))
+    query.loaded &&
+    [...failedForms, formOf(query.record)].some((form) => !isSameValue(form, savedForm))
   const isStored = (id: string) => !hubIdOf(id).startsWith('new-')
 
   onHubEvent<{ panelId: string; status: PanelStatus }>('touch:panel:status', (change) => {
-    if (change.panelId === panelId) read.record.panel.status = change.status
+    if (change.panelId === panelId) query.record.panel.status = change.status
   })
 
   /**
    * Merges the form into what the hub has now. The fields that differ from `savedForm` were changed
    * here; all others are taken from the hub, because another user may have changed them.
    */
-  async function mergeWithHub(own: Form): Promise<Form> {
-    const [panel, held] = await Promise.all([
+  async function mergeWithHub(editedForm: Form): Promise<Form> {
+    const [panel, hubPages] = await Promise.all([
       readBeforeSave(() => store.loadPanel(panelId)),
       readBeforeSave(() => store.loadPanelPages(panelId)),
     ])
-    if (held) knownPages.unshift(toEditorIds(sortPages(held), knownPages))
+    if (hubPages) knownPages.unshift(toEditorIds(sortPages(hubPages), knownPages))
     const pages = mergeOwnPages(
-      held ? knownPages[0]! : savedForm.pages,
+      hubPages ? knownPages[0]! : savedForm.pages,
       savedForm.pages,
-      own.pages,
+      editedForm.pages,
       failedForms.map((form) => form.pages),
     )
     const settings = mergeOwnChanges(
       panel ? settingsOf(panel) : savedForm.settings,
       savedForm.settings,
-      own.settings,
+      editedForm.settings,
       failedForms.map((form) => form.settings),
     )
     return {
@@ -157,22 +160,22 @@ export function usePanelDraft(panelId: string) {
 
   async function send() {
     const isSame = sameSession()
-    const own = formOf(read.record)
-    const { settings, pages } = await mergeWithHub(own)
-    failedForms.push(own)
+    const sentForm = formOf(query.record)
+    const { settings, pages } = await mergeWithHub(sentForm)
+    failedForms.push(sentForm)
     knownPages.unshift(pages)
-    const [about, stored] = await Promise.allSettled([
+    const [settingsResult, pagesResult] = await Promise.allSettled([
       store.updatePanel(panelId, settings),
       savePages(pages),
     ])
-    if (about.status === 'rejected') throw about.reason
-    if (stored.status === 'rejected') throw stored.reason
+    if (settingsResult.status === 'rejected') throw settingsResult.reason
+    if (pagesResult.status === 'rejected') throw pagesResult.reason
     if (!isSame()) return
 
-    setSavedForm({ settings, pages: stored.value })
-    const { record } = read
-    record.settings = mergeOwnChanges(settings, own.settings, record.settings)
-    record.pages = mergeOwnPages(stored.value, own.pages, record.pages)
+    setSavedForm({ settings, pages: pagesResult.value })
+    const { record } = query
+    record.settings = mergeOwnChanges(settings, sentForm.settings, record.settings)
+    record.pages = mergeOwnPages(pagesResult.value, sentForm.pages, record.pages)
     record.panel.name = settings.name
   }
 
@@ -181,11 +184,11 @@ export function usePanelDraft(panelId: string) {
    * Saves the form. If another save is running, it waits for that and then sends the latest state.
    */
   function save() {
-    lastSave = lastSave.then(() => read.loaded && saving.run(send, 'Saved!'))
+    lastSave = lastSave.then(() => query.loaded && saving.run(send, 'Saved!'))
     return lastSave
   }
 
-  return { read, saving, save, isChanged, isStored, hubIdOf, settled: () => lastSave }
+  return { query, saving, save, isChanged, isStored, hubIdOf, settled: () => lastSave }
 }
 
 export type PanelDraft = ReturnType<typeof usePanelDraft>

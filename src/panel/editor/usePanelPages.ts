@@ -7,17 +7,18 @@ import { newId, type PanelDraft } from './usePanelDraft'
 export const SETTINGS_TAB = 'settings'
 
 /** The pages in the panel editor, and which of its tabs is open. */
-export function usePanelPages({ read, save }: PanelDraft, panelId: string) {
-  const chosen = ref<string>()
+export function usePanelPages({ query, save }: PanelDraft, panelId: string) {
+  const chosenTab = ref<string>()
   const tab = computed({
     get() {
-      const { pages } = read.record
-      const isThere = chosen.value === SETTINGS_TAB || pages.some(({ id }) => id === chosen.value)
-      return (isThere && chosen.value) || (pages[0]?.id ?? SETTINGS_TAB)
+      const { pages } = query.record
+      const isTabAvailable =
+        chosenTab.value === SETTINGS_TAB || pages.some(({ id }) => id === chosenTab.value)
+      return (isTabAvailable && chosenTab.value) || (pages[0]?.id ?? SETTINGS_TAB)
     },
-    set: (id) => (chosen.value = id),
+    set: (id) => (chosenTab.value = id),
   })
-  const page = computed(() => read.record.pages.find(({ id }) => id === tab.value))
+  const page = computed(() => query.record.pages.find(({ id }) => id === tab.value))
   /** The open page, if it has a grid. */
   const gridPage = computed(() =>
     page.value && !isSystemPage(page.value) ? page.value : undefined,
@@ -26,8 +27,8 @@ export function usePanelPages({ read, save }: PanelDraft, panelId: string) {
   // Until the user chooses a tab, the first page is open. Remember its id, so that it stays open
   // when another page becomes the first.
   watch(
-    () => read.loaded && tab.value,
-    (id) => id && (chosen.value = id),
+    () => query.loaded && tab.value,
+    (id) => id && (chosenTab.value = id),
     { immediate: true, flush: 'sync' },
   )
 
@@ -37,13 +38,13 @@ export function usePanelPages({ read, save }: PanelDraft, panelId: string) {
   function addPage() {
     const id = newId()
     const now = new Date().toISOString()
-    read.record.pages.push({
+    query.record.pages.push({
       id,
       panelId,
       name: 'New Page',
       pageType: 'CUSTOM',
       icon: 'home',
-      sortOrder: read.record.pages.length,
+      sortOrder: query.record.pages.length,
       config: {},
       gridConfig: { columns: 4, rows: 4, gap: 8 },
       enabled: true,
@@ -56,20 +57,20 @@ export function usePanelPages({ read, save }: PanelDraft, panelId: string) {
   }
 
   function changePage(id: string, changes: Partial<PanelPage>) {
-    const changed = read.record.pages.find((item) => item.id === id)
-    if (changed) Object.assign(changed, changes)
+    const changedPage = query.record.pages.find((item) => item.id === id)
+    if (changedPage) Object.assign(changedPage, changes)
   }
 
   function deletePage(id: string) {
     // Ignore the second tap of a double tap: "Add page" can now be in the same place, and it saves
     // everything.
     ignoreSecondTap()
-    read.record.pages = read.record.pages.filter((item) => item.id !== id)
+    query.record.pages = query.record.pages.filter((item) => item.id !== id)
   }
 
   function orderPages(ids: string[]) {
-    const { pages } = read.record
-    read.record.pages = ids.flatMap((id) => pages.find((item) => item.id === id) ?? [])
+    const { pages } = query.record
+    query.record.pages = ids.flatMap((id) => pages.find((item) => item.id === id) ?? [])
   }
 
   return { tab, page, gridPage, selectedId, addPage, changePage, deletePage, orderPages }

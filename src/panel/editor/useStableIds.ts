@@ -9,21 +9,21 @@ import type { PanelPage, PanelWidget } from '../types'
  */
 const HUB_FIELDS = new Set(['id', 'panelId', 'pageId', 'sortOrder', 'createdAt', 'updatedAt'])
 
-const hasSameContent = (held: object, known: object) =>
+const hasSameContent = (item: object, knownItem: object) =>
   matchesFields(
-    held,
-    Object.fromEntries(Object.entries(known).filter(([name]) => !HUB_FIELDS.has(name))),
+    item,
+    Object.fromEntries(Object.entries(knownItem).filter(([name]) => !HUB_FIELDS.has(name))),
   )
 
 const isSamePage = (
-  { widgets: held = [], ...page }: PanelPage,
-  { widgets = [], ...known }: PanelPage,
+  { widgets: pageWidgets = [], ...page }: PanelPage,
+  { widgets: knownWidgets = [], ...knownPage }: PanelPage,
 ) =>
-  hasSameContent(page, known) &&
-  held.length === widgets.length &&
-  widgets.every((widget, index) => hasSameContent(held[index]!, widget))
+  hasSameContent(page, knownPage) &&
+  pageWidgets.length === knownWidgets.length &&
+  knownWidgets.every((widget, index) => hasSameContent(pageWidgets[index]!, widget))
 
-const withWidgets = (pages: readonly PanelPage[]) =>
+const pagesAndWidgets = (pages: readonly PanelPage[]) =>
   pages.flatMap((page) => [page, ...(page.widgets ?? [])])
 
 /**
@@ -44,10 +44,9 @@ export function useStableIds() {
 
   /**
    * Returns the hub's pages with the ids of the editor. To recognise pages and widgets whose ids
-   * have changed, it compares them with `knownPages`: the lists that were loaded or sent before, the
-   * latest first.
-   * If `isSaveResponse` is true, `pages` is the response to a save. It then has the same pages as were
-   * sent, even if the hub has changed some of their fields.
+   * have changed, it compares them with `knownPages`: the lists that were loaded or sent before,
+   * the latest first. If `isSaveResponse` is true, `pages` is the response to a save. It then has
+   * the same pages as were sent, even if the hub has changed some of their fields.
    */
   function toEditorIds(
     pages: PanelPage[],
@@ -55,23 +54,23 @@ export function useStableIds() {
     isSaveResponse = false,
   ): PanelPage[] {
     const ids = new Map(Array.from(hubIds, ([id, hubId]) => [hubId, id]))
-    const named = replaceIds(pages, (id) => ids.get(id) ?? id)
-    const found = restoreIds(named, knownPages, isSamePage).map((page) => {
+    const renamedPages = replaceIds(pages, (id) => ids.get(id) ?? id)
+    const restoredPages = restoreIds(renamedPages, knownPages, isSamePage).map((page) => {
       const versions = knownPages.flatMap((list) => list.filter(({ id }) => id === page.id))
       const widgets = versions.map((version) => version.widgets ?? [])
       return { ...page, widgets: restoreIds(page.widgets ?? [], widgets, hasSameContent) }
     })
-    const stored = withWidgets(pages)
-    withWidgets(found).forEach(({ id }, index) => hubIds.set(id, stored[index]!.id))
-    return found
+    const hubItems = pagesAndWidgets(pages)
+    pagesAndWidgets(restoredPages).forEach(({ id }, index) => hubIds.set(id, hubItems[index]!.id))
+    return restoredPages
 
     function restoreIds<T extends PanelPage | PanelWidget>(
       items: T[],
       lists: T[][],
       isSame: (held: T, known: T) => boolean,
     ) {
-      const alike = withKnownIds(items, lists, isSame)
-      return isSaveResponse ? withKnownIds(alike, lists, () => true) : alike
+      const recognizedItems = withKnownIds(items, lists, isSame)
+      return isSaveResponse ? withKnownIds(recognizedItems, lists, () => true) : recognizedItems
     }
   }
 

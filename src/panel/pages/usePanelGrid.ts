@@ -18,9 +18,9 @@ export function usePanelGrid(page: () => PanelPage, frame: Readonly<Ref<HTMLElem
    * twice to some letters.
    */
   const shrinkStyle = computed(() => {
-    const cell = width.value / grid.value.columns - grid.value.gap
-    if (width.value === 0 || cell >= MIN_CELL_WIDTH) return undefined
-    const scale = Math.max(0.5, cell / MIN_CELL_WIDTH)
+    const cellWidth = width.value / grid.value.columns - grid.value.gap
+    if (width.value === 0 || cellWidth >= MIN_CELL_WIDTH) return undefined
+    const scale = Math.max(0.5, cellWidth / MIN_CELL_WIDTH)
     const size = `${100 / scale}%`
     return { width: size, height: size, transform: `scale(${scale})`, transformOrigin: '0 0' }
   })

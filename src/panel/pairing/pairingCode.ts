@@ -12,7 +12,7 @@ export function readPairingCode(text: string): PairingCode {
   try {
     const code: unknown = JSON.parse(text)
     if (isRecord(code) && typeof code.token === 'string' && code.token) {
-      const hub = hubAt(String(code.hub))
+      const hub = parseHubAddress(String(code.hub))
       if (hub) return { token: code.token, hub }
     }
   } catch {
@@ -25,7 +25,7 @@ export function readPairingCode(text: string): PairingCode {
  * Returns null for an address with a login, path or query. The QR code may come from a stranger,
  * and only the host and port of a hub are needed.
  */
-function hubAt(address: string): PairingCode['hub'] | null {
+function parseHubAddress(address: string): PairingCode['hub'] | null {
   const { protocol, hostname, port, origin, href } = new URL(address)
   if (!/^https?:$/.test(protocol) || href !== `${origin}/`) return null
   return { ip: hostname, port: Number(port) || DEFAULT_HUB_PORT }

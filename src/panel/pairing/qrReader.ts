@@ -13,9 +13,10 @@ const formats = ['qr_code']
 
 /** Returns the browser's own QR code reader. If it has none, a library is loaded instead. */
 export async function openQrReader(): Promise<QrReader> {
-  const { BarcodeDetector: Platform } = window as { BarcodeDetector?: Detector }
-  const known = await Platform?.getSupportedFormats().catch((): string[] => [])
-  if (Platform && known?.includes('qr_code')) return new Platform({ formats })
+  const { BarcodeDetector: BrowserDetector } = window as { BarcodeDetector?: Detector }
+  const supportedFormats = await BrowserDetector?.getSupportedFormats().catch((): string[] => [])
+  if (BrowserDetector && supportedFormats?.includes('qr_code'))
+    return new BrowserDetector({ formats })
   const { BarcodeDetector, prepareZXingModule } = await import('barcode-detector/ponyfill')
   prepareZXingModule({ overrides: { locateFile: () => wasm } })
   return new BarcodeDetector({ formats: ['qr_code'] })

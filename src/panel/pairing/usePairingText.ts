@@ -2,7 +2,7 @@ import { useI18n } from 'vue-i18n'
 import type { DeviceMode } from '@/core/useTouchPanelStore'
 import type { EnglishCatalog } from '@/locales/catalogs'
 
-const groups = { touch: 'panelPairing', play: 'playPairing' } as const
+const textGroups = { touch: 'panelPairing', play: 'playPairing' } as const
 
 type Texts = EnglishCatalog['views']
 type SharedKey = keyof Texts['panelPairing'] & keyof Texts['playPairing']
@@ -14,5 +14,5 @@ type SharedKey = keyof Texts['panelPairing'] & keyof Texts['playPairing']
  */
 export function usePairingText(mode: DeviceMode) {
   const { t } = useI18n()
-  return (key: SharedKey) => t(`views.${groups[mode]}.${key}`)
+  return (key: SharedKey) => t(`views.${textGroups[mode]}.${key}`)
 }

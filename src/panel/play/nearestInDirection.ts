@@ -1,13 +1,13 @@
-const steps = {
+const directions = {
   ArrowLeft: { ahead: 'left', behind: 'right', sign: -1 },
   ArrowRight: { ahead: 'right', behind: 'left', sign: 1 },
   ArrowUp: { ahead: 'top', behind: 'bottom', sign: -1 },
   ArrowDown: { ahead: 'bottom', behind: 'top', sign: 1 },
 } as const
 
-export type ArrowKey = keyof typeof steps
+export type ArrowKey = keyof typeof directions
 
-export const isArrowKey = (key: string): key is ArrowKey => Object.hasOwn(steps, key)
+export const isArrowKey = (key: string): key is ArrowKey => Object.hasOwn(directions, key)
 
 export type Box = Pick<DOMRect, 'left' | 'right' | 'top' | 'bottom'>
 
@@ -25,7 +25,7 @@ const isWithin = (inner: Box, outer: Box) =>
 
 /** Returns the index of the box to which an arrow key moves the focus, or -1 if there is none. */
 export function nearestInDirection(key: ArrowKey, from: Box, boxes: readonly Box[]): number {
-  const { ahead, behind, sign } = steps[key]
+  const { ahead, behind, sign } = directions[key]
   const isHorizontal = key === 'ArrowLeft' || key === 'ArrowRight'
   const [start, end] = isHorizontal ? (['top', 'bottom'] as const) : (['left', 'right'] as const)
 
@@ -37,10 +37,10 @@ export function nearestInDirection(key: ArrowKey, from: Box, boxes: readonly Box
       ? !isHorizontal && (box.top + box.bottom - from.top - from.bottom) * sign > 0
       : (box[ahead] - from[ahead]) * sign > 0 && (box[behind] - from[behind]) * sign > 0
     if (!isAhead) return Infinity
-    const along = Math.max(0, (box[behind] - from[ahead]) * sign)
-    const aside = Math.max(0, box[start] - from[end], from[start] - box[end])
-    const off = Math.abs(box[start] + box[end] - from[start] - from[end]) / 2
-    return along + SIDEWAYS_WEIGHT * aside + off / 10
+    const distanceAhead = Math.max(0, (box[behind] - from[ahead]) * sign)
+    const distanceAside = Math.max(0, box[start] - from[end], from[start] - box[end])
+    const centerOffset = Math.abs(box[start] + box[end] - from[start] - from[end]) / 2
+    return distanceAhead + SIDEWAYS_WEIGHT * distanceAside + centerOffset / 10
   }
 
   const distances = boxes.map(distanceTo)

@@ -19,13 +19,13 @@ const USES_ARROWS = '[role=menu], [role=listbox], [role=grid], [contenteditable=
  */
 const NEEDS_OK = 'input[type=range], [role=slider], [role=application]'
 
-let televisions = 0
+let useCount = 0
 
 export function useTelevisionMode() {
-  televisions++
+  useCount++
   document.documentElement.dataset.television = ''
   onScopeDispose(() => {
-    if (--televisions === 0) delete document.documentElement.dataset.television
+    if (--useCount === 0) delete document.documentElement.dataset.television
   })
 
   const activeControl = shallowRef<Element>()
@@ -40,12 +40,12 @@ export function useTelevisionMode() {
     const { key, altKey, ctrlKey, metaKey, shiftKey } = event
     if (altKey || ctrlKey || metaKey || shiftKey) return
     const focused = document.activeElement ?? document.body
-    const isHeld = focused === activeControl.value
+    const isActive = focused === activeControl.value
     if (isArrowKey(key)) {
-      if (!isHeld) moveFocus(focused, key, event)
-    } else if ((key === 'Enter' && focused.matches(NEEDS_OK)) || (key === 'Escape' && isHeld)) {
+      if (!isActive) moveFocus(focused, key, event)
+    } else if ((key === 'Enter' && focused.matches(NEEDS_OK)) || (key === 'Escape' && isActive)) {
       stopEvent(event)
-      if (!event.repeat) activate(isHeld ? undefined : focused)
+      if (!event.repeat) activate(isActive ? undefined : focused)
     }
   }
 
@@ -58,9 +58,9 @@ export function useTelevisionMode() {
 
 /** Takes the focus back from an embedded page. Otherwise that page would get all further keys. */
 function useFocusRecovery() {
-  let latest: HTMLElement | undefined
+  let lastFocused: HTMLElement | undefined
   useEventListener(window, 'focusin', ({ target }) => {
-    if (target instanceof HTMLElement && target.tagName !== 'IFRAME') latest = target
+    if (target instanceof HTMLElement && target.tagName !== 'IFRAME') lastFocused = target
   })
   useEventListener(window, 'blur', () =>
     // The iframe has the focus only after this event.
@@ -69,7 +69,7 @@ function useFocusRecovery() {
       if (!(frame instanceof HTMLIFrameElement)) return
       frame.blur()
       window.focus()
-      latest?.focus({ preventScroll: true })
+      lastFocused?.focus({ preventScroll: true })
     }),
   )
 }
@@ -104,30 +104,32 @@ function movesCaret(focused: Element, key: ArrowKey): boolean {
 }
 
 function nextElement(focused: Element, key: ArrowKey): HTMLElement | undefined {
-  const inside = elementsIn(focused)
+  const innerElements = focusableElementsIn(focused)
   // Either nothing has the focus yet, or an element that contains others has it. Move to the first
   // element inside `main` if there is one, otherwise to the first element at all.
-  if (inside.length > 0) {
+  if (innerElements.length > 0) {
     const main = focused.querySelector('main')
-    return (main && elementsIn(main)[0]) ?? inside[0]
+    return (main && focusableElementsIn(main)[0]) ?? innerElements[0]
   }
-  // Within a row of tabs, go to the next tab. `elementsIn` only finds the open tab, because the
-  // others have `tabindex="-1"`.
+  // Within a row of tabs, go to the next tab. `focusableElementsIn` only finds the open tab,
+  // because the others have `tabindex="-1"`.
   const tabs =
     isHorizontal(key) && focused.closest('[role=tablist]')?.querySelectorAll('[role=tab]')
   const tab = tabs && nearestElement([...tabs] as HTMLElement[], focused, key)
   if (tab) return tab
 
   const dialog = focused.closest('[role=dialog], [role=alertdialog]')
-  const beside = isHorizontal(key) ? undefined : areaBeside(focused)
-  const others = elementsIn(dialog ?? document.body).filter((element) => !beside?.contains(element))
-  return nearestElement(others, focused, key)
+  const areaToSkip = isHorizontal(key) ? undefined : areaBeside(focused)
+  const otherElements = focusableElementsIn(dialog ?? document.body).filter(
+    (element) => !areaToSkip?.contains(element),
+  )
+  return nearestElement(otherElements, focused, key)
 }
 
 function nearestElement(elements: HTMLElement[], focused: Element, key: ArrowKey) {
-  const others = elements.filter((element) => element !== focused)
-  const boxes = others.map((element) => element.getBoundingClientRect())
-  return others[nearestInDirection(key, focused.getBoundingClientRect(), boxes)]
+  const otherElements = elements.filter((element) => element !== focused)
+  const boxes = otherElements.map((element) => element.getBoundingClientRect())
+  return otherElements[nearestInDirection(key, focused.getBoundingClientRect(), boxes)]
 }
 
 /**
@@ -135,14 +137,15 @@ function nearestElement(elements: HTMLElement[], focused: Element, key: ArrowKey
  * between the two.
  */
 function areaBeside(focused: Element): Element | undefined {
-  const own = focused.closest('nav, main')
-  const other = document.querySelector(own?.matches('nav') ? 'main' : 'nav')
-  if (!own || !other || other.contains(own) || own.contains(other)) return undefined
-  const [here, there] = [own.getBoundingClientRect(), other.getBoundingClientRect()]
-  return there.top < here.bottom && here.top < there.bottom ? other : undefined
+  const ownArea = focused.closest('nav, main')
+  const otherArea = document.querySelector(ownArea?.matches('nav') ? 'main' : 'nav')
+  if (!ownArea || !otherArea || otherArea.contains(ownArea) || ownArea.contains(otherArea))
+    return undefined
+  const [ownBox, otherBox] = [ownArea.getBoundingClientRect(), otherArea.getBoundingClientRect()]
+  return otherBox.top < ownBox.bottom && ownBox.top < otherBox.bottom ? otherArea : undefined
 }
 
-const elementsIn = (root: Element) =>
+const focusableElementsIn = (root: Element) =>
   [...root.querySelectorAll<HTMLElement>(FOCUSABLE)].filter(
     (element) => element.offsetWidth > 1 && !element.closest('[inert], [aria-hidden=true]'),
   )

@@ -2,24 +2,24 @@ import { apiBaseUrl, hubFileUrl } from '@/core/hubFileUrl'
 import { publicServices } from '@/core/publicServices'
 import { nativePlugin } from '@/core/shells'
 
-const PACKAGE = 'application/vnd.android.package-archive'
+const APK_MIME_TYPE = 'application/vnd.android.package-archive'
 
 /**
  * Returns the address of the latest app: the one that the hub names, or else the one that was set
  * for this build.
  */
 async function appPackageUrl(): Promise<string> {
-  const hub = apiBaseUrl()
+  const hubUrl = apiBaseUrl()
   // Don't send a token, because a panel whose pairing has ended also needs updates.
-  const answer = await fetch(`${hub.href.replace(/\/$/, '')}/touch-panels/apk-update-url`)
+  const answer = await fetch(`${hubUrl.href.replace(/\/$/, '')}/touch-panels/apk-update-url`)
     .then((response) => (response.ok ? response.json() : null))
     .catch(() => null)
-  const named = (answer as { url?: unknown } | null)?.url || publicServices.panelApp
-  const address = hubFileUrl(named)
+  const updateUrl = (answer as { url?: unknown } | null)?.url || publicServices.panelApp
+  const address = hubFileUrl(updateUrl)
   if (!address) throw new Error('No address for updates is set')
   // Only accept an app from the home's own hub or over HTTPS. Otherwise somebody could replace it
   // on the way.
-  if (address.protocol !== 'https:' && address.origin !== hub.origin) {
+  if (address.protocol !== 'https:' && address.origin !== hubUrl.origin) {
     throw new Error("The address for updates isn't secure")
   }
   return address.href
@@ -30,14 +30,14 @@ export async function installAppUpdate(
   path: string,
   { onDownload, onInstall }: { onDownload: () => void; onInstall: () => void },
 ) {
-  const files = nativePlugin('Filesystem')
-  const opener = nativePlugin('FileOpener')
-  if (!files || !opener) throw new Error('This app cannot install updates')
+  const filesystem = nativePlugin('Filesystem')
+  const fileOpener = nativePlugin('FileOpener')
+  if (!filesystem || !fileOpener) throw new Error('This app cannot install updates')
   const url = await appPackageUrl()
   onDownload()
   const file = { path, directory: 'CACHE' } as const
-  await files.downloadFile({ ...file, url })
-  const { uri } = await files.getUri(file)
+  await filesystem.downloadFile({ ...file, url })
+  const { uri } = await filesystem.getUri(file)
   onInstall()
-  await opener.open({ filePath: uri, contentType: PACKAGE, openWithDefault: true })
+  await fileOpener.open({ filePath: uri, contentType: APK_MIME_TYPE, openWithDefault: true })
 }

@@ -13,7 +13,7 @@ vi.mock('@/media/audio/audioQueue', async (original) => ({
   ...(await original<typeof import('@/media/audio/audioQueue')>()),
   enqueueAudio: vi.fn(async () => {}),
 }))
-vi.mock('@/media/audio/speech', () => ({ speak: vi.fn(), silence: vi.fn() }))
+vi.mock('@/media/audio/speech', () => ({ speak: vi.fn(), stopSpeaking: vi.fn() }))
 
 const scope = effectScope()
 const announce = (payload: object) =>
@@ -29,12 +29,12 @@ afterEach(() => scope.stop())
 
 test('recordings are played, and a failure is only reported if there is no text to read', async () => {
   const { announcement } = scope.run(useAnnouncements)!
-  const told = () => useToastStore().toasts.map(({ message }) => message)
-  const played = () => vi.mocked(enqueueAudio).mock.calls.map(([url]) => url)
+  const toastMessages = () => useToastStore().toasts.map(({ message }) => message)
+  const playedUrls = () => vi.mocked(enqueueAudio).mock.calls.map(([url]) => url)
   announce({})
   announce({ text: 'Dinner is ready' })
   announce({ audioUrl: '/api/announcements/1' })
-  expect(played()).toEqual(['/api/announcements/1'])
+  expect(playedUrls()).toEqual(['/api/announcements/1'])
   // The text is still shown, because somebody may be reading it.
   expect(announcement.value?.text).toBe('Dinner is ready')
   expect(speak).toHaveBeenCalledTimes(1)
@@ -42,5 +42,5 @@ test('recordings are played, and a failure is only reported if there is no text 
   vi.mocked(enqueueAudio).mockRejectedValue(new Error('Sound was blocked for too long'))
   announce({ text: 'Come down', audioUrl: '/api/announcements/2' })
   announce({ audioUrl: '/api/announcements/3' })
-  await vi.waitFor(() => expect(told()).toHaveLength(1))
+  await vi.waitFor(() => expect(toastMessages()).toHaveLength(1))
 })

@@ -5,7 +5,7 @@ import {
   startBroadcastPlayback,
   stopBroadcastPlayback,
 } from '@/media/audio/broadcast'
-import { silence, speak } from '@/media/audio/speech'
+import { stopSpeaking, speak } from '@/media/audio/speech'
 import { useToast } from '@/shell/useToast'
 import { onPanelCommand } from '../commands'
 import { useThisPanelStore } from '../useThisPanelStore'
@@ -14,28 +14,28 @@ const SHOWN_MS = 10_000
 
 /** Receives the announcements for a wall panel: texts, recordings and live speech. */
 export function useAnnouncements() {
-  const self = useThisPanelStore()
+  const thisPanel = useThisPanelStore()
   const announcement = ref<{ text: string; priority: 'normal' | 'urgent' } | null>(null)
   let timer: ReturnType<typeof setTimeout> | undefined
 
   function dismissAnnouncement() {
     clearTimeout(timer)
-    if (announcement.value) silence()
+    if (announcement.value) stopSpeaking()
     announcement.value = null
   }
 
-  function show(text: string, priority: 'normal' | 'urgent') {
+  function showText(text: string, priority: 'normal' | 'urgent') {
     dismissAnnouncement()
     announcement.value = { text, priority }
     timer = setTimeout(() => (announcement.value = null), SHOWN_MS)
   }
 
   onPanelCommand('announce', ({ text, priority = 'normal', volume, audioUrl }) => {
-    if (text) show(text, priority)
-    const level = Math.min(1, Math.max(0, (volume ?? self.volume) / 100))
+    if (text) showText(text, priority)
+    const level = Math.min(1, Math.max(0, (volume ?? thisPanel.volume) / 100))
     if (!audioUrl) return void (text && speak(text, level))
     // The previous text may still be read aloud, although it is no longer shown.
-    silence()
+    stopSpeaking()
     enqueueAudio(audioUrl, priority, level).catch(() => {
       // If there is a text, the user can read the announcement anyway.
       if (!text) useToast().warning('An announcement could not be played')
@@ -44,7 +44,7 @@ export function useAnnouncements() {
 
   onPanelCommand('announce:broadcast:start', startBroadcastPlayback)
   onPanelCommand('announce:broadcast:chunk', ({ data }) => {
-    const bytes = bytesOf(data)
+    const bytes = toArrayBuffer(data)
     if (bytes) playBroadcastChunk(bytes)
   })
   onPanelCommand('announce:broadcast:stop', stopBroadcastPlayback)
@@ -61,7 +61,7 @@ export function useAnnouncements() {
  * Returns the samples as an ArrayBuffer. Hubs send them as bytes, as an array of numbers, or as an
  * object with numbered keys.
  */
-export function bytesOf(data: unknown): ArrayBuffer | null {
+export function toArrayBuffer(data: unknown): ArrayBuffer | null {
   if (data instanceof ArrayBuffer) return data
   if (ArrayBuffer.isView(data)) {
     return new Uint8Array(data.buffer, data.byteOffset, data.byteLength).slice().buffer

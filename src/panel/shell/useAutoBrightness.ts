@@ -8,7 +8,7 @@ import { screenBrightness, setScreenBrightness } from './screenBrightness'
 const DARK = 5
 const BRIGHT = 500
 /** Wait before following the sensor, so that a passing shadow doesn't change the brightness. */
-const SETTLE_MS = 2000
+const SENSOR_DELAY_MS = 2000
 
 export interface BrightnessSettings {
   autoBrightness: boolean
@@ -19,15 +19,15 @@ export interface BrightnessSettings {
 
 /** Returns the screen's brightness, from 0 to 1. */
 function levelFor(
-  light: number | undefined,
+  ambientLight: number | undefined,
   isIdle: boolean,
   { autoBrightness, brightnessIdle, brightnessActive }: BrightnessSettings,
 ): number {
   const [idle, active] = [brightnessIdle / 100, brightnessActive / 100]
   if (isIdle) return idle
-  if (!autoBrightness || light === undefined) return active
-  const share = Math.min(1, Math.max(0, (light - DARK) / (BRIGHT - DARK)))
-  return idle + share * (active - idle)
+  if (!autoBrightness || ambientLight === undefined) return active
+  const lightShare = Math.min(1, Math.max(0, (ambientLight - DARK) / (BRIGHT - DARK)))
+  return idle + lightShare * (active - idle)
 }
 
 /**
@@ -44,7 +44,7 @@ export function useAutoBrightness(
   watch([isIdle, () => Object.values(settings()).join()], update)
   watch(ambientLight, () => {
     clearTimeout(timer)
-    timer = setTimeout(update, SETTLE_MS)
+    timer = setTimeout(update, SENSOR_DELAY_MS)
   })
   onScopeDispose(() => clearTimeout(timer))
 

@@ -1,7 +1,7 @@
 import { onScopeDispose, readonly, ref } from 'vue'
 import { nativePlugin, type SensorKind } from '@/core/shells'
 
-const NEAR = 5
+const NEAR_DISTANCE = 5
 
 const KINDS: SensorKind[] = ['AMBIENT_LIGHT', 'PROXIMITY', 'TEMPERATURE', 'RELATIVE_HUMIDITY']
 
@@ -19,12 +19,12 @@ export function useDeviceSensors() {
 
   const setValue: Record<SensorKind, (value: number) => void> = {
     AMBIENT_LIGHT: (value) => (ambientLight.value = value),
-    PROXIMITY: (value) => (proximity.value = value < NEAR),
+    PROXIMITY: (value) => (proximity.value = value < NEAR_DISTANCE),
     TEMPERATURE: (value) => (temperature.value = Math.round(value * 10) / 10),
     RELATIVE_HUMIDITY: (value) => (humidity.value = Math.round(value)),
   }
 
-  let stops: (() => Promise<unknown>)[] = []
+  let stopFunctions: (() => Promise<unknown>)[] = []
   let isUnmounted = false
 
   async function startSensors() {
@@ -32,8 +32,8 @@ export function useDeviceSensors() {
     if (!sensors || running.value) return
     running.value = true
     try {
-      const offered = (await sensors.getAvailableSensors()).sensors
-      available.value = KINDS.filter((kind) => offered.includes(kind))
+      const deviceSensors = (await sensors.getAvailableSensors()).sensors
+      available.value = KINDS.filter((kind) => deviceSensors.includes(kind))
       console.log('[DeviceSensors] Available:', available.value)
     } catch (error) {
       console.warn('[DeviceSensors] Plugin not available:', error)
@@ -47,7 +47,7 @@ export function useDeviceSensors() {
         const listener = await sensors.addListener(type, ({ values: [value] }) => {
           if (value !== undefined) setValue[type](value)
         })
-        stops.push(() => listener.remove().then(() => sensors.stop({ type })))
+        stopFunctions.push(() => listener.remove().then(() => sensors.stop({ type })))
         await sensors.start({ type })
       } catch (error) {
         console.warn(`[DeviceSensors] Failed to start ${type}:`, error)
@@ -58,10 +58,10 @@ export function useDeviceSensors() {
   }
 
   async function stopSensors() {
-    const due = stops
-    stops = []
+    const pendingStops = stopFunctions
+    stopFunctions = []
     running.value = false
-    await Promise.allSettled(due.map((stop) => stop()))
+    await Promise.allSettled(pendingStops.map((stop) => stop()))
   }
 
   onScopeDispose(() => {

@@ -12,22 +12,22 @@ afterEach(() => {
 })
 
 test('media that the hub plays on a panel are muted during a call', async () => {
-  const sound = Object.assign(document.createElement('audio'), { pause() {}, load() {} })
+  const player = Object.assign(document.createElement('audio'), { pause() {}, load() {} })
   vi.stubGlobal(
     'Audio',
     class {
       constructor() {
-        return sound
+        return player
       }
     },
   )
   setActivePinia(createPinia())
-  const self = useThisPanelStore()
+  const thisPanel = useThisPanelStore()
   scope.run(useMediaCommands)
-  const leaveFloor = startTalk(() => {})
+  const endTalk = startTalk(() => {})
   await nextTick()
-  expect([sound.muted, self.muted]).toEqual([true, false])
-  leaveFloor()
+  expect([player.muted, thisPanel.muted]).toEqual([true, false])
+  endTalk()
   await nextTick()
-  expect([sound.muted, sound.volume]).toEqual([false, 0.7])
+  expect([player.muted, player.volume]).toEqual([false, 0.7])
 })

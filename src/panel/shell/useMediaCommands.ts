@@ -20,11 +20,11 @@ interface MediaPlayback {
  * hub.
  */
 export function useMediaCommands() {
-  const self = useThisPanelStore()
+  const thisPanel = useThisPanelStore()
   // Add the player to the document. Before the app reloads itself for an update, it searches the
   // document for media that are playing.
-  const sound = document.body.appendChild(new Audio())
-  unlockByTouch(() => sound.paused && !sound.currentTime && sound.load())
+  const player = document.body.appendChild(new Audio())
+  unlockByTouch(() => player.paused && !player.currentTime && player.load())
   let playback: MediaPlayback = { state: 'idle' }
 
   function report(state: MediaPlayback['state']) {
@@ -34,7 +34,7 @@ export function useMediaCommands() {
   }
 
   const play = () =>
-    sound.play().catch((error: Error) => {
+    player.play().catch((error: Error) => {
       // An `AbortError` means that the playback was paused, stopped or replaced before it began.
       // The state is then reported by `onpause`, by `stop` or by the new playback.
       if (error.name !== 'AbortError') report('idle')
@@ -44,39 +44,39 @@ export function useMediaCommands() {
     const address = hubFileUrl(url)
     if (!address) return
     playback = { state: 'idle', url, title, artist, artUrl }
-    sound.src = address.href
+    player.src = address.href
     void play()
   })
-  onPanelCommand('media:pause', () => sound.pause())
+  onPanelCommand('media:pause', () => player.pause())
   onPanelCommand('media:resume', () => {
     if (playback.url) void play()
   })
   onPanelCommand('media:stop', stop)
 
   function stop() {
-    sound.pause()
-    sound.removeAttribute('src')
+    player.pause()
+    player.removeAttribute('src')
     // Only `load` closes the connection. Without it, a radio station would go on sending.
-    sound.load()
+    player.load()
     if (playback.url) report('idle')
     playback = { state: 'idle' }
   }
 
-  sound.onplaying = () => report('playing')
-  sound.onpause = () => playback.url && !sound.ended && report('paused')
-  sound.onended = stop
-  sound.onerror = () => playback.url && stop()
+  player.onplaying = () => report('playing')
+  player.onpause = () => playback.url && !player.ended && report('paused')
+  player.onended = stop
+  player.onerror = () => playback.url && stop()
 
   watch(
-    () => [self.volume, self.muted || isTalking.value] as const,
+    () => [thisPanel.volume, thisPanel.muted || isTalking.value] as const,
     ([volume, muted]) => {
-      sound.volume = volume / 100
-      sound.muted = muted
+      player.volume = volume / 100
+      player.muted = muted
     },
     { immediate: true },
   )
   onScopeDispose(() => {
     stop()
-    sound.remove()
+    player.remove()
   })
 }

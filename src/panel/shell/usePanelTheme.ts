@@ -1,6 +1,6 @@
 import { onScopeDispose, watch } from 'vue'
 import { useTouchPanelStore } from '@/core/useTouchPanelStore'
-import { offeredColor } from '@/shell/themePalettes'
+import { colorForMode } from '@/shell/themePalettes'
 import { useThemeStore } from '@/shell/useThemeStore'
 import { useThisPanelStore } from '../useThisPanelStore'
 
@@ -11,9 +11,9 @@ import { useThisPanelStore } from '../useThisPanelStore'
 export function usePanelTheme() {
   if (!useTouchPanelStore().isPanelMode) return
   const theme = useThemeStore()
-  const before = { mode: theme.mode, color: theme.color, hue: theme.customHue }
+  const previousTheme = { mode: theme.mode, color: theme.color, hue: theme.customHue }
 
-  function apply({ mode, color, hue }: typeof before) {
+  function applyTheme({ mode, color, hue }: typeof previousTheme) {
     theme.setMode(mode)
     theme.setColor(color)
     if (color === 'custom') theme.setCustomHue(hue)
@@ -23,10 +23,10 @@ export function usePanelTheme() {
     () => {
       const { themeMode, themeColor, themeCustomHue } = useThisPanelStore().settings
       const mode = themeMode === 'light' ? 'light' : 'dark'
-      return [mode, offeredColor(mode, themeColor), themeCustomHue] as const
+      return [mode, colorForMode(mode, themeColor), themeCustomHue] as const
     },
-    ([mode, color, hue]) => apply({ mode, color, hue }),
+    ([mode, color, hue]) => applyTheme({ mode, color, hue }),
     { immediate: true },
   )
-  onScopeDispose(() => apply(before))
+  onScopeDispose(() => applyTheme(previousTheme))
 }

@@ -26,22 +26,22 @@ afterEach(() => {
 
 test('a panel falls asleep after the time in its settings, and reports that again after a reconnect', async () => {
   const send = vi.spyOn(useSocketStore(), 'emit').mockReturnValue(true)
-  const reports = () => send.mock.calls.filter(([event]) => event === 'touch:sleeping')
-  const registered = (screensaverTimeout: number) =>
+  const sleepReports = () => send.mock.calls.filter(([event]) => event === 'touch:sleeping')
+  const registerWithTimeout = (screensaverTimeout: number) =>
     dispatchHubEvent('touch:registered', { panel: { id: 'hall', config: { screensaverTimeout } } })
   const { isAsleep } = scope.run(useScreensaver)!
 
   // The timer for the default timeout is already running. The hub's setting "never" (0) stops it.
-  registered(0)
+  registerWithTimeout(0)
   await vi.advanceTimersByTimeAsync(10 * MINUTE)
   expect(isAsleep.value).toBe(false)
-  registered(120)
+  registerWithTimeout(120)
   await vi.advanceTimersByTimeAsync(2 * MINUTE)
   expect([isAsleep.value, isPageCovered.value]).toEqual([true, true])
-  expect(reports()).toHaveLength(1)
+  expect(sleepReports()).toHaveLength(1)
 
-  registered(120)
-  expect(reports()[1]).toEqual(['touch:sleeping', { panelId: 'hall', sleeping: true }])
+  registerWithTimeout(120)
+  expect(sleepReports()[1]).toEqual(['touch:sleeping', { panelId: 'hall', sleeping: true }])
 
   // After a reload, the panel is still asleep.
   expect(effectScope().run(useScreensaver)!.isAsleep.value).toBe(true)
@@ -49,11 +49,11 @@ test('a panel falls asleep after the time in its settings, and reports that agai
 
 test('a panel doesn’t fall asleep during a call, while somebody is at the door, or while an alarm is ringing', async () => {
   const { isAsleep } = scope.run(useScreensaver)!
-  const door = useIntercomStore()
+  const intercom = useIntercomStore()
   const talk = () => startTalk(() => {})
   const watchDoor = () => {
-    door.activeCall = { id: 'call', status: 'active' } as typeof door.activeCall
-    return () => (door.activeCall = null)
+    intercom.activeCall = { id: 'call', status: 'active' } as typeof intercom.activeCall
+    return () => (intercom.activeCall = null)
   }
   const alarms = useAlarmsStore()
   const ring = () => {

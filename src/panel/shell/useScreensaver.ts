@@ -13,8 +13,8 @@ const ASLEEP_KEY = 'yavo_panel_asleep'
 
 /** Puts the panel to sleep if nobody touches it for some time. */
 export function useScreensaver() {
-  const self = useThisPanelStore()
-  const door = useIntercomStore()
+  const thisPanel = useThisPanelStore()
+  const intercom = useIntercomStore()
   const alarms = useAlarmsStore()
   // After a reload, the panel is still asleep. Otherwise a reload at night would light up the
   // bedroom.
@@ -29,26 +29,26 @@ export function useScreensaver() {
     () =>
       isRinging.value ||
       isTalking.value ||
-      door.activeCall !== null ||
+      intercom.activeCall !== null ||
       alarms.ringingAlarm !== null,
   )
   let timer: ReturnType<typeof setTimeout> | undefined
 
   function startTimer() {
     clearTimeout(timer)
-    const seconds = self.settings.screensaverTimeout
+    const seconds = thisPanel.settings.screensaverTimeout
     if (seconds > 0 && !isInUse.value) timer = setTimeout(sleep, seconds * 1000)
   }
 
   function sleep() {
     isAsleep.value = true
-    self.reportSleeping(true)
+    thisPanel.reportSleeping(true)
   }
 
   function wake() {
     if (isAsleep.value) {
       isAsleep.value = false
-      self.reportSleeping(false)
+      thisPanel.reportSleeping(false)
     }
     startTimer()
   }
@@ -64,12 +64,12 @@ export function useScreensaver() {
   restartTimer()
   // The hub's settings arrive after the first timer was started. If they say "never", that timer
   // has to stop.
-  watch(() => self.settings.screensaverTimeout, restartTimer)
+  watch(() => thisPanel.settings.screensaverTimeout, restartTimer)
   // Wake up when a call or an alarm begins. When it is over, `wake` starts the timer again.
   watch(isInUse, wake)
   // After a registration, the hub assumes that the panel is awake.
   onHubEvent('touch:registered', () => {
-    if (isAsleep.value) self.reportSleeping(true)
+    if (isAsleep.value) thisPanel.reportSleeping(true)
   })
   function storeAsleep(asleep: boolean) {
     isPageCovered.value = asleep

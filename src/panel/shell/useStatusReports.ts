@@ -11,20 +11,20 @@ export function useStatusReports(
   sensors: ReturnType<typeof useDeviceSensors>,
   isAsleep: () => boolean,
 ) {
-  const self = useThisPanelStore()
-  const percent = (share: number) => Math.round(share * 100)
+  const thisPanel = useThisPanelStore()
+  const toPercent = (share: number) => Math.round(share * 100)
 
   useIntervalFn(() => {
-    self.sendHeartbeat()
+    thisPanel.sendHeartbeat()
     // Unknown values are undefined, so JSON leaves them out.
-    self.updateSensorData({
+    thisPanel.updateSensorData({
       ambient_light: sensors.ambientLight.value,
       proximity: sensors.proximity.value,
       temperature: sensors.temperature.value,
       humidity: sensors.humidity.value,
-      screen_brightness: screenBrightness.value < 0 ? undefined : percent(screenBrightness.value),
-      volume: percent(getAudioVolume()),
-      mute: self.muted,
+      screen_brightness: screenBrightness.value < 0 ? undefined : toPercent(screenBrightness.value),
+      volume: toPercent(getAudioVolume()),
+      mute: thisPanel.muted,
       screen_state: !isAsleep(),
     })
   }, INTERVAL_MS)

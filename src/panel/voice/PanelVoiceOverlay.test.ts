@@ -21,11 +21,11 @@ const UiDialog = defineComponent(
     inheritAttrs: false,
   },
 )
-const open = () => mount(PanelVoiceOverlay, { global: { stubs: { UiDialog } } })
+const mountOverlay = () => mount(PanelVoiceOverlay, { global: { stubs: { UiDialog } } })
 
 test('the assistant’s microphone is turned off when a call begins, and after a reconnect', async () => {
   setActivePinia(createPinia())
-  const overlay = open()
+  const overlay = mountOverlay()
   await overlay.get('button').trigger('click')
   expect(overlay.text()).toContain('Tap to stop')
 
@@ -51,6 +51,6 @@ test.each([
   (state, isShown) => {
     setActivePinia(createPinia())
     Object.assign(usePanelVoiceStore(), { voiceState: state, voiceTranscript: 'How warm is it?' })
-    expect(open().text().includes('How warm is it?')).toBe(isShown)
+    expect(mountOverlay().text().includes('How warm is it?')).toBe(isShown)
   },
 )

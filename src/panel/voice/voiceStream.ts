@@ -10,25 +10,25 @@ let capture: BlockCapture | undefined
  * the microphone was open.
  */
 export async function startPanelVoiceStream(onLost?: () => void) {
-  const mine = (capture ??= captureBlocks(send, onLost))
+  const currentCapture = (capture ??= captureBlocks(sendBlock, onLost))
   try {
-    return await mine.opened
+    return await currentCapture.opened
   } catch (error) {
-    if (capture === mine) capture = undefined
+    if (capture === currentCapture) capture = undefined
     throw error
   }
 }
 
 export async function stopPanelVoiceStream() {
-  const open = capture
+  const openCapture = capture
   capture = undefined
-  await open?.close()
+  await openCapture?.close()
 }
 
 /**
  * Sends a piece of sound. Without a connection it is dropped, because it would be useless later.
  */
-function send(data: ArrayBuffer) {
+function sendBlock(data: ArrayBuffer) {
   const { panelId } = useTouchPanelStore()
   if (panelId) useSocketStore().emit('touch:audio:stream', { panelId, data })
 }

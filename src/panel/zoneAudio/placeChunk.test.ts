@@ -1,9 +1,9 @@
 import { expect, test } from 'vitest'
 import { placeChunk, SAMPLE_RATE } from './placeChunk'
 
-const ms = SAMPLE_RATE / 1000
-const now = 1000 * ms
-const soonest = now + 10 * ms
+const framesPerMs = SAMPLE_RATE / 1000
+const now = 1000 * framesPerMs
+const soonest = now + 10 * framesPerMs
 
 /**
  * A chunk of 200 ms has to start at `due`, and the previous chunk ends at `end`. `place` is the
@@ -33,26 +33,30 @@ test.each<[string, due: number, end: number | undefined, place: number[] | null]
   ['after a jump within the song, a chunk is played at its own time', 1000, 400, [1000, 0, 200]],
   ['if the previous chunk is over, the next one is played at its own time', 300, 5, [300, 0, 200]],
 ])('%s', (_, due, end, expected) => {
-  const schedule = { now, soonest, end: end === undefined ? undefined : now + end * ms }
-  const place = placeChunk(now + due * ms, 200 * ms, schedule)
+  const schedule = { now, soonest, end: end === undefined ? undefined : now + end * framesPerMs }
+  const place = placeChunk(now + due * framesPerMs, 200 * framesPerMs, schedule)
   expect(
-    place && [place.start - now, place.skip, place.length].map((frames) => frames / ms),
+    place && [place.start - now, place.skip, place.length].map((frames) => frames / framesPerMs),
   ).toEqual(expected)
 })
 
 test('a chunk without a time or without sound is dropped', () => {
-  expect(placeChunk(Number.NaN, 200 * ms, { now, soonest })).toBeNull()
-  expect(placeChunk(now + 300 * ms, 0, { now, soonest })).toBeNull()
+  expect(placeChunk(Number.NaN, 200 * framesPerMs, { now, soonest })).toBeNull()
+  expect(placeChunk(now + 300 * framesPerMs, 0, { now, soonest })).toBeNull()
 })
 
 test('chunks stay in step with a clock that runs too fast, without gaps or overlaps', () => {
   let end: number | undefined
   for (let chunk = 0; chunk < 3000; chunk++) {
     // Ten minutes on a device whose clock is off by 0.2 %, which is more than on any real device.
-    const due = Math.round(now + chunk * 200 * ms * 0.998)
-    const place = placeChunk(due, 200 * ms, { now: due - 300 * ms, soonest: due - 290 * ms, end })!
+    const due = Math.round(now + chunk * 200 * framesPerMs * 0.998)
+    const place = placeChunk(due, 200 * framesPerMs, {
+      now: due - 300 * framesPerMs,
+      soonest: due - 290 * framesPerMs,
+      end,
+    })!
     if (end !== undefined) expect(place.start).toBe(end)
-    expect(Math.abs(place.start - due)).toBeLessThan(5 * ms)
+    expect(Math.abs(place.start - due)).toBeLessThan(5 * framesPerMs)
     end = place.start + place.length
   }
 })

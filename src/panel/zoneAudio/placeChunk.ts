@@ -37,7 +37,7 @@ export interface Place {
    */
   length: number
   /** True if the chunk follows the previous one without a gap. */
-  joins: boolean
+  isContinuous: boolean
 }
 
 /**
@@ -51,12 +51,13 @@ export function placeChunk(
 ): Place | null {
   // The negation also drops a chunk whose time is NaN.
   if (!(due >= now - MAX_LATE && due <= now + MAX_EARLY)) return null
-  const joins = end >= soonest && Math.abs(due - end) < MAX_GAP
-  const start = joins ? end : Math.max(due, soonest)
-  const late = start - due
-  const skip = joins && late < ECHO_DELAY ? 0 : late
+  const isContinuous = end >= soonest && Math.abs(due - end) < MAX_GAP
+  const start = isContinuous ? end : Math.max(due, soonest)
+  const delay = start - due
+  const skip = isContinuous && delay < ECHO_DELAY ? 0 : delay
   if (skip >= frames) return null
-  const most = Math.floor(frames * MAX_SPEED_CHANGE)
-  const bend = skip || Math.abs(late) < TOLERANCE ? 0 : Math.max(-most, Math.min(most, late))
-  return { start, skip, length: frames - skip - bend, joins }
+  const maxChange = Math.floor(frames * MAX_SPEED_CHANGE)
+  const lengthChange =
+    skip || Math.abs(delay) < TOLERANCE ? 0 : Math.max(-maxChange, Math.min(maxChange, delay))
+  return { start, skip, length: frames - skip - lengthChange, isContinuous }
 }

@@ -1,7 +1,7 @@
 import { singleFlight, withTimeout } from '@/core/async'
 import { useSocketStore } from '@/core/useSocketStore'
 
-const EXCHANGES = 8
+const SAMPLE_COUNT = 8
 const TIMEOUT_MS = 2000
 
 let offset = 0
@@ -20,7 +20,7 @@ interface Sample {
    * By how many milliseconds the hub's clock is ahead, assuming that request and response took the
    * same time.
    */
-  ahead: number
+  offsetMs: number
   delay: number
 }
 
@@ -30,31 +30,31 @@ interface Sample {
  */
 export const syncServerClock = singleFlight(async () => {
   const samples: Sample[] = []
-  while (samples.length < EXCHANGES) {
-    const sample = await withTimeout(TIMEOUT_MS, exchange())
+  while (samples.length < SAMPLE_COUNT) {
+    const sample = await withTimeout(TIMEOUT_MS, takeSample())
     if (!sample) break
     samples.push(sample)
   }
-  const quickest = Math.min(...samples.map(({ delay }) => delay))
-  const reliable = samples
+  const shortestDelay = Math.min(...samples.map(({ delay }) => delay))
+  const reliableOffsets = samples
     // Leave out slow responses. Usually only one direction was delayed, and half of that delay
     // would look like a difference between the clocks.
-    .filter(({ delay }) => delay <= 2 * quickest + 1)
-    .map(({ ahead }) => ahead)
+    .filter(({ delay }) => delay <= 2 * shortestDelay + 1)
+    .map(({ offsetMs }) => offsetMs)
     .sort((one, other) => one - other)
-  const middle = reliable[reliable.length >> 1]
-  if (middle === undefined) return
-  offset = middle
+  const medianOffset = reliableOffsets[reliableOffsets.length >> 1]
+  if (medianOffset === undefined) return
+  offset = medianOffset
   console.debug(`[ClockSync] offset=${offset.toFixed(1)} ms`)
 })
 
-function exchange(): Promise<Sample | undefined> {
+function takeSample(): Promise<Sample | undefined> {
   return new Promise((resolve) => {
     const t0 = localNow()
     const handleResponse = (answer?: { serverTime?: unknown }) => {
       const delay = localNow() - t0
-      const ahead = Number(answer?.serverTime) - (t0 + delay / 2)
-      resolve(Number.isFinite(ahead) ? { ahead, delay } : undefined)
+      const offsetMs = Number(answer?.serverTime) - (t0 + delay / 2)
+      resolve(Number.isFinite(offsetMs) ? { offsetMs, delay } : undefined)
     }
     if (!useSocketStore().emit('clock:ping', { t0 }, handleResponse)) resolve(undefined)
   })

@@ -3,7 +3,7 @@ import { onHubConnect } from '@/core/hubEvents'
 import { useSocketStore } from '@/core/useSocketStore'
 import { useAudioZonesStore } from '@/media/zones/useAudioZonesStore'
 import { useToast } from '@/shell/useToast'
-import { useOwnZone } from './useOwnZone'
+import { useOwnZoneId } from './useOwnZoneId'
 import { setZoneVolume, startZoneStream, stopZoneStream } from './zoneStream'
 
 /** Plays the music of the zone that this device belongs to. */
@@ -55,7 +55,7 @@ export function useZoneAudio() {
     { flush: 'sync' },
   )
 
-  watch(useOwnZone(), (zoneId) => (zoneId ? joinZone(zoneId) : leaveZone()), { immediate: true })
+  watch(useOwnZoneId(), (zoneId) => (zoneId ? joinZone(zoneId) : leaveZone()), { immediate: true })
 
   onHubConnect(() => {
     if (!activeZoneId.value) return

@@ -41,7 +41,7 @@ class FakeAudioContext extends EventTarget {
 }
 let sources: { from: number; until: number; source: object }[] = []
 
-const SECOND = new ArrayBuffer(48_000 * 4)
+const ONE_SECOND = new ArrayBuffer(48_000 * 4)
 const localNow = () => performance.timeOrigin + performance.now()
 
 beforeEach(() => {
@@ -57,24 +57,24 @@ afterEach(() => {
 })
 
 /** Receives a chunk with one second of music that has to start in `seconds` seconds. */
-async function arrive(seconds: number) {
-  dispatchHubEvent('zone:audio:chunk', { data: SECOND, playAtMs: serverNow() + seconds * 1000 })
+async function receiveChunk(seconds: number) {
+  dispatchHubEvent('zone:audio:chunk', { data: ONE_SECOND, playAtMs: serverNow() + seconds * 1000 })
   await vi.advanceTimersByTimeAsync(0)
 }
-const heard = () =>
+const playedTimes = () =>
   sources.map(({ from, until }) =>
     [from, until].map((at) => Math.round(at - performance.now() / 1000)),
   )
 
 test('the next song stops the previous one, and a pause stops everything', async () => {
   startZoneStream()
-  await arrive(1)
-  await arrive(2)
-  await arrive(3)
+  await receiveChunk(1)
+  await receiveChunk(2)
+  await receiveChunk(3)
   dispatchHubEvent('zone:stream:start')
-  await arrive(2)
-  await arrive(3)
-  expect(heard()).toEqual([
+  await receiveChunk(2)
+  await receiveChunk(3)
+  expect(playedTimes()).toEqual([
     [1, 2],
     [2, 2],
     [3, 2],
@@ -84,8 +84,8 @@ test('the next song stops the previous one, and a pause stops everything', async
   // The user also skips the second song before it has begun. The chunks of the first song stay
   // silent.
   dispatchHubEvent('zone:stream:start')
-  await arrive(3)
-  expect(heard()[2]).toEqual([3, 2])
+  await receiveChunk(3)
+  expect(playedTimes()[2]).toEqual([3, 2])
   stopZoneStream()
   expect(sources.every(({ until }) => until <= performance.now() / 1000)).toBe(true)
 })
@@ -96,11 +96,11 @@ test('music that arrives before the first touch isn’t played later', async () 
   current.state = 'suspended'
   current.dispatchEvent(new Event('statechange'))
   expect(waitsForTouch.value).toBe(true)
-  await arrive(1)
+  await receiveChunk(1)
   expect(sources).toEqual([])
   current.state = 'running'
   current.dispatchEvent(new Event('statechange'))
-  await arrive(1)
+  await receiveChunk(1)
   expect([waitsForTouch.value, sources.length]).toEqual([false, 1])
 })
 
@@ -114,7 +114,7 @@ test('the volume stays between 0 and 100, is kept for the next stream, and is 0 
   setZoneVolume()
   expect(gain.value).toBe(0.8)
 
-  const leaveFloor = startTalk(() => {})
+  const endTalk = startTalk(() => {})
   await nextTick()
   expect(gain.value).toBe(0)
   // During the call, another room turns up the volume, and the next song begins.
@@ -122,28 +122,28 @@ test('the volume stays between 0 and 100, is kept for the next stream, and is 0 
   expect(gain.value).toBe(0)
   startZoneStream()
   expect(FakeAudioContext.current.gain.value).toBe(0)
-  leaveFloor()
+  endTalk()
   await nextTick()
   expect(gain.value).toBe(0.9)
 })
 
 test('the hub’s time is right although some responses were slow, and is kept if there is no response', async () => {
-  const backs = [3, 3, 400, 500, 3, 600, 700, 450]
+  const responseDelays = [3, 3, 400, 500, 3, 600, 700, 450]
   const send = vi.spyOn(useSocketStore(), 'emit').mockImplementation((_event, _ping, answer) => {
     setTimeout(() => {
       const serverTime = localNow() + 5000
-      setTimeout(() => (answer as (reply: object) => void)({ serverTime }), backs.shift())
+      setTimeout(() => (answer as (reply: object) => void)({ serverTime }), responseDelays.shift())
     }, 3)
     return true
   })
-  const synced = syncServerClock()
+  const pendingSync = syncServerClock()
   await vi.runAllTimersAsync()
-  await synced
+  await pendingSync
   expect(serverNow() - localNow()).toBeCloseTo(5000, 0)
 
   send.mockReturnValue(true)
-  const unanswered = syncServerClock()
+  const syncWithoutResponse = syncServerClock()
   await vi.advanceTimersByTimeAsync(2000)
-  await unanswered
+  await syncWithoutResponse
   expect(serverNow() - localNow()).toBeCloseTo(5000, 0)
 })

@@ -72,20 +72,20 @@ function openStream(context: AudioContext) {
    * context's clock.
    */
   const scheduled = new Map<AudioBufferSourceNode, number>()
-  let end: number | undefined
+  let previousEnd: number | undefined
   let closed = false
 
-  const clockIsSet = syncServerClock()
-  const resync = window.setInterval(() => void syncServerClock(), RESYNC_MS)
-  const stopListening = [
+  const clockSync = syncServerClock()
+  const resyncTimer = window.setInterval(() => void syncServerClock(), RESYNC_MS)
+  const stopListeners = [
     onHubEvent<ZoneChunk>('zone:audio:chunk', async (chunk) => {
-      await clockIsSet
+      await clockSync
       // Drop chunks while the context is suspended. Otherwise all of them would play at once at the
       // first touch.
       if (!closed && context.state === 'running') schedule(chunk)
     }),
     onHubEvent('zone:stream:start', () => {
-      end = undefined
+      previousEnd = undefined
       void syncServerClock()
     }),
     watch(isTalking, setVolume),
@@ -98,12 +98,12 @@ function openStream(context: AudioContext) {
     const now = Math.round(audibleTime(context) * SAMPLE_RATE)
     const due = now + Math.round(((playAtMs - serverNow()) / 1000) * SAMPLE_RATE)
     const soonest = Math.ceil(context.currentTime * SAMPLE_RATE + MIN_LEAD)
-    const place = placeChunk(due, samples.length / 2, { now, soonest, end })
+    const place = placeChunk(due, samples.length / 2, { now, soonest, end: previousEnd })
     if (!place) return
     // This chunk doesn't continue the previous one, for example because a new song begins. Stop
     // what is still scheduled.
-    if (!place.joins) stopScheduled(place.start / SAMPLE_RATE)
-    end = place.start + place.length
+    if (!place.isContinuous) stopScheduled(place.start / SAMPLE_RATE)
+    previousEnd = place.start + place.length
     play(toBuffer(context, samples, place), place.start / SAMPLE_RATE)
   }
 
@@ -117,8 +117,8 @@ function openStream(context: AudioContext) {
   }
 
   function stopScheduled(at = 0) {
-    for (const [source, until] of scheduled) {
-      if (until <= at) continue
+    for (const [source, endTime] of scheduled) {
+      if (endTime <= at) continue
       source.stop(at)
       scheduled.set(source, at)
     }
@@ -131,16 +131,16 @@ function openStream(context: AudioContext) {
   function restart() {
     waitsForTouch.value = context.state !== 'running'
     stopScheduled()
-    end = undefined
+    previousEnd = undefined
   }
 
   return {
     setVolume,
     close() {
       closed = true
-      window.clearInterval(resync)
+      window.clearInterval(resyncTimer)
       syncServerClock.drop()
-      stopListening.forEach((stop) => stop())
+      stopListeners.forEach((stop) => stop())
       context.removeEventListener('statechange', restart)
       waitsForTouch.value = false
       // Stop the sources, but don't disconnect `output`: a source without a connection never ends.
@@ -165,15 +165,15 @@ function audibleTime(context: AudioContext): number {
 function toBuffer(context: AudioContext, samples: Int16Array, { skip, length }: Place) {
   const buffer = context.createBuffer(2, length, SAMPLE_RATE)
   const last = samples.length / 2 - 1
-  const pace = (last + 1 - skip) / length
+  const step = (last + 1 - skip) / length
   for (const channel of [0, 1]) {
-    const heard = buffer.getChannelData(channel)
+    const channelData = buffer.getChannelData(channel)
     for (let index = 0; index < length; index++) {
-      const at = skip + index * pace
-      const frame = Math.floor(at)
-      const one = samples[2 * frame + channel]!
-      const next = samples[2 * Math.min(frame + 1, last) + channel]!
-      heard[index] = (one + (next - one) * (at - frame)) / 32_768
+      const position = skip + index * step
+      const frame = Math.floor(position)
+      const sample = samples[2 * frame + channel]!
+      const nextSample = samples[2 * Math.min(frame + 1, last) + channel]!
+      channelData[index] = (sample + (nextSample - sample) * (position - frame)) / 32_768
     }
   }
   return buffer

@@ -46,11 +46,11 @@ export function useRoomDetails(id: string) {
     },
   })
 
-  const reread = (changed: { id: string }) => {
+  const reloadIfChanged = (changed: { id: string }) => {
     if (changed.id === id) void details.reload()
   }
-  onHubEvent('room:updated', reread)
-  onHubEvent('room:deleted', reread)
+  onHubEvent('room:updated', reloadIfChanged)
+  onHubEvent('room:deleted', reloadIfChanged)
 
   // Not to `/rooms`: it redirects to the page that was viewed last, which is this one.
   whenever(

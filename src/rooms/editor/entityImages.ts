@@ -30,12 +30,12 @@ export const entityImageUrl = (image: EntityImage | undefined) =>
   hubPictureUrl(image?.imageUrl || image?.filePath)
 
 const MAX_BYTES = 50 * 1024 ** 2
-const TYPES = ['image/jpeg', 'image/png', 'image/webp']
-export const ACCEPTED = TYPES.join(',')
+const IMAGE_TYPES = ['image/jpeg', 'image/png', 'image/webp']
+export const ACCEPTED_TYPES = IMAGE_TYPES.join(',')
 
 /** Returns why a file can't be uploaded, or null if it can. */
 export function validateImage({ type, size }: Pick<File, 'type' | 'size'>): string | null {
-  if (!TYPES.includes(type)) return 'Invalid file type. Only JPEG, PNG, and WebP are allowed.'
+  if (!IMAGE_TYPES.includes(type)) return 'Invalid file type. Only JPEG, PNG, and WebP are allowed.'
   return size > MAX_BYTES ? 'File size must be less than 50MB.' : null
 }
 
@@ -43,7 +43,7 @@ export function validateImage({ type, size }: Pick<File, 'type' | 'size'>): stri
  * Returns the message for a failed upload. If `data` is null, the response wasn't JSON: it may be
  * the error page of a proxy in front of the hub.
  */
-export function uploadFailure(error: unknown): string {
+export function uploadErrorText(error: unknown): string {
   if (!(error instanceof ApiError)) return 'Upload failed'
   const { status, data } = error
   if (status < 300) return 'Invalid response from server'

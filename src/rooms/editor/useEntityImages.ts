@@ -6,25 +6,25 @@ import { uploadBlockedText, pictureFileError } from '@/media/editor/pickedPictur
 import { confirmDialog } from '@/ui/confirmDialog'
 import { reasonOf } from '@/ui/useActions'
 import { useErrorText } from '@/ui/useRequestToasts'
-import { readEntityImages, validateImage, uploadFailure, type EntityImage } from './entityImages'
+import { readEntityImages, validateImage, uploadErrorText, type EntityImage } from './entityImages'
 
 /**
  * The pictures of one type that the hub has for a room. Each upload and deletion takes effect at
  * once, without a Save button.
  */
 export function useEntityImages(collection: string, imageType: string) {
-  const read = useHubRecord<EntityImage[]>({
+  const imageList = useHubRecord<EntityImage[]>({
     initial: [],
     shallow: true,
     load: async () => readEntityImages(await apiJson(withQuery(collection, { type: imageType }))),
     errorText: (reason) => `Error loading images: ${reasonOf(reason)}`,
     log: 'Error loading images:',
   })
-  const { record: images, loading } = toRefs(read)
+  const { record: images, loading } = toRefs(imageList)
   const uploading = ref(false)
   /** The progress of the upload, in percent. */
   const progress = ref(0)
-  const deleting = ref<string | null>(null)
+  const deletingId = ref<string | null>(null)
   /** Why the last change failed. */
   const failure = useErrorText()
 
@@ -43,18 +43,18 @@ export function useEntityImages(collection: string, imageType: string) {
         failure.value = refusal
         return
       }
-      const sent = apiJson(collection, {
+      const request = apiJson(collection, {
         method: 'POST',
         body,
         onUploadProgress: (fraction) => (progress.value = Math.round(fraction * 100)),
       })
-      const answer = await read.send(sent)
+      const answer = await imageList.send(request)
       const [image] = readEntityImages([answer])
       if (image) images.value = [image, ...images.value]
-      else await read.reload()
+      else await imageList.reload()
     } catch (reason) {
       console.error('Upload error:', reason)
-      failure.value = uploadFailure(reason)
+      failure.value = uploadErrorText(reason)
     } finally {
       uploading.value = false
       progress.value = 0
@@ -63,19 +63,22 @@ export function useEntityImages(collection: string, imageType: string) {
 
   async function remove({ imageId }: EntityImage) {
     const title = 'Are you sure you want to delete this image?'
-    if (deleting.value || !(await confirmDialog({ title, confirmLabel: 'Delete', danger: true }))) {
+    if (
+      deletingId.value ||
+      !(await confirmDialog({ title, confirmLabel: 'Delete', danger: true }))
+    ) {
       return
     }
-    deleting.value = imageId
+    deletingId.value = imageId
     failure.value = ''
     try {
-      await read.send(apiSend('DELETE', apiPath`/images/${imageId}`))
+      await imageList.send(apiSend('DELETE', apiPath`/images/${imageId}`))
       images.value = images.value.filter((image) => image.imageId !== imageId)
     } catch (reason) {
       console.error('Delete error:', reason)
       failure.value = 'Failed to delete image'
     } finally {
-      deleting.value = null
+      deletingId.value = null
     }
   }
 
@@ -84,8 +87,8 @@ export function useEntityImages(collection: string, imageType: string) {
     loading,
     uploading,
     progress,
-    deleting,
-    error: computed(() => failure.value || (loading.value ? '' : read.loadError)),
+    deletingId,
+    error: computed(() => failure.value || (loading.value ? '' : imageList.loadError)),
     upload,
     remove,
   })

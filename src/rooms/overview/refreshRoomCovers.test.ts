@@ -12,10 +12,10 @@ test('a changed cover is updated, a removed one disappears, and one that the lis
   await entities.initialize()
   const covers = { kitchen: '/new.jpg', hall: null, studio: undefined }
   const rooms = Object.entries(covers).map(([id, coverImageUrl]) => ({ id, coverImageUrl }))
-  const known = entities.getRoom('studio')!.coverImageUrl
-  expect(known).toBeTruthy()
+  const oldCover = entities.getRoom('studio')!.coverImageUrl
+  expect(oldCover).toBeTruthy()
   hub.faults.fail('GET /rooms', 200, rooms)
   await refreshRoomCovers()
-  const shown = Object.keys(covers).map((id) => entities.getRoom(id)!.coverImageUrl)
-  expect(shown).toEqual(['/new.jpg', null, known])
+  const newCovers = Object.keys(covers).map((id) => entities.getRoom(id)!.coverImageUrl)
+  expect(newCovers).toEqual(['/new.jpg', null, oldCover])
 })

@@ -12,9 +12,9 @@ export async function refreshRoomCovers() {
   try {
     const rooms = normalizeList(await apiJson('/rooms'), normalizeRoom)
     for (const { id, coverImageUrl } of rooms) {
-      const known = entities.getRoom(id)
+      const room = entities.getRoom(id)
       // Some hubs leave the covers out of this list. The known ones are kept then.
-      if (known && coverImageUrl !== undefined && known.coverImageUrl !== coverImageUrl) {
+      if (room && coverImageUrl !== undefined && room.coverImageUrl !== coverImageUrl) {
         entities.updateRoom(id, { coverImageUrl })
       }
     }

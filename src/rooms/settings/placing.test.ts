@@ -1,12 +1,12 @@
 import { expect, test } from 'vitest'
-import { sortedByOrder, placesOf } from '@/devices/list/grouping'
+import { sortedByOrder, indexRecords } from '@/devices/list/grouping'
 import { normalizeDevice, normalizeRoom } from '@/devices/model/normalizers'
 import { moveItem, placesAfterDrop, withPlaces } from './placing'
 
 const device = (id: string, roomId: string | null, sortOrder: number) =>
   normalizeDevice({ id, name: id, roomId, sortOrder })
 
-const { rooms } = placesOf(
+const { rooms } = indexRecords(
   ['hall', 'kitchen'].map((id) => normalizeRoom({ id, name: id })),
   [],
 )
@@ -58,10 +58,13 @@ test.each([
       ...inRoom('hall', ['lamp', 'bell', 'lock']),
       ...inRoom('kitchen', ['oven', 'hood', 'fridge']),
     ]
-    const inSight = all.filter(({ id }) => !['bell', 'hood'].includes(id))
-    const after = withPlaces(all, placesAfterDrop(all, all[2]!, roomId, position, rooms, inSight))
+    const visibleDevices = all.filter(({ id }) => !['bell', 'hood'].includes(id))
+    const movedDevices = withPlaces(
+      all,
+      placesAfterDrop(all, all[2]!, roomId, position, rooms, visibleDevices),
+    )
     const orderIn = (room: string) =>
-      sortedByOrder(after.filter((item) => item.roomId === room))
+      sortedByOrder(movedDevices.filter((item) => item.roomId === room))
         .map(({ id }) => id)
         .join(' ')
     expect([orderIn('hall'), orderIn('kitchen')]).toEqual([hall, kitchen])

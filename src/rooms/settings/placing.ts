@@ -24,26 +24,34 @@ export function placesAfterDrop(
   roomId: string | null,
   position: number,
   rooms: ReadonlyMap<string, Room>,
-  inSight = devices,
+  visibleDevices = devices,
 ): Places {
-  const before = roomIdOf(device, rooms)
-  const listIn = (id: string | null) =>
+  const oldRoomId = roomIdOf(device, rooms)
+  const devicesIn = (id: string | null) =>
     sortedByOrder(devices).filter((other) => roomIdOf(other, rooms) === id)
   const isOther = ({ id }: Device) => id !== device.id
-  const shown = new Set([device, ...inSight].map(({ id }) => id))
+  const visibleIds = new Set([device, ...visibleDevices].map(({ id }) => id))
 
-  const room = listIn(roomId)
-  const others = room.filter((other) => isOther(other) && shown.has(other.id))
-  const next = others[position]
-  const inOrder = others.toSpliced(position, 0, device)
-  const entered =
-    roomId === before
-      ? room.map((other) => (shown.has(other.id) ? inOrder.shift()! : other))
-      : room.toSpliced(next ? room.indexOf(next) : room.length, 0, device)
+  const roomDevices = devicesIn(roomId)
+  const otherVisibleDevices = roomDevices.filter(
+    (other) => isOther(other) && visibleIds.has(other.id),
+  )
+  const nextDevice = otherVisibleDevices[position]
+  const visibleAfterDrop = otherVisibleDevices.toSpliced(position, 0, device)
+  const devicesAfterDrop =
+    roomId === oldRoomId
+      ? roomDevices.map((other) => (visibleIds.has(other.id) ? visibleAfterDrop.shift()! : other))
+      : roomDevices.toSpliced(
+          nextDevice ? roomDevices.indexOf(nextDevice) : roomDevices.length,
+          0,
+          device,
+        )
 
   const places: Places = new Map()
-  if (roomId !== before) places.set(device.id, { roomId })
-  for (const list of roomId === before ? [entered] : [listIn(before).filter(isOther), entered]) {
+  if (roomId !== oldRoomId) places.set(device.id, { roomId })
+  for (const list of roomId === oldRoomId
+    ? [devicesAfterDrop]
+    : [devicesIn(oldRoomId).filter(isOther), devicesAfterDrop]) {
     list.forEach(({ id, sortOrder }, index) => {
       if ((sortOrder || 0) !== index) places.set(id, { ...places.get(id), sortOrder: index })
     })

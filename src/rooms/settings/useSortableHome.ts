@@ -8,23 +8,23 @@ import { useToast } from '@/shell/useToast'
 import { reasonOf } from '@/ui/useActions'
 import { withPlaces, type Place, type Places } from './placing'
 
-type Kind = 'devices' | 'rooms' | 'areas'
+type RecordKind = 'devices' | 'rooms' | 'areas'
 
 interface PendingChange {
-  kind: Kind
+  kind: RecordKind
   id: string
   field: keyof Place
   value: string | number | null
 }
 
-const AT_ONCE = 4
+const CONCURRENT_REQUESTS = 4
 /**
  * After a move by keyboard, saving waits this long for the next one, so that only the last position
  * is sent.
  */
-const LAST_STEP_MS = 1000
+const SAVE_DELAY_MS = 1000
 
-const failures: Record<Kind, string> = {
+const failureTexts: Record<RecordKind, string> = {
   devices: 'Failed to update devices',
   rooms: 'Failed to reorder rooms',
   areas: 'Failed to reorder areas',
@@ -44,16 +44,19 @@ export function useSortableHome() {
   const recordOf = ({ kind, id }: PendingChange) =>
     ({ devices: entities.getDevice, rooms: entities.getRoom, areas: entities.getArea })[kind](id)
 
-  function placesOf(kind: Kind): Places {
+  function pendingPlacesOf(kind: RecordKind): Places {
     const places: Places = new Map()
-    for (const wish of pendingChanges.value.values()) {
-      if (wish.kind !== kind) continue
-      places.set(wish.id, { ...places.get(wish.id), [wish.field]: wish.value })
+    for (const pendingChange of pendingChanges.value.values()) {
+      if (pendingChange.kind !== kind) continue
+      places.set(pendingChange.id, {
+        ...places.get(pendingChange.id),
+        [pendingChange.field]: pendingChange.value,
+      })
     }
     return places
   }
 
-  function arrange(kind: Kind, places: Places, isLastStep = true) {
+  function arrange(kind: RecordKind, places: Places, isLastStep = true) {
     const next = new Map(pendingChanges.value)
     for (const [id, place] of places) {
       for (const [field, value] of Object.entries(place) as [
@@ -72,58 +75,60 @@ export function useSortableHome() {
    * True if a change has to be sent. A device that is back at its old place needs no request. For
    * rooms and areas, all numbers are sent, so that the hub gets the whole new order.
    */
-  const needsRequest = (wish: PendingChange) => {
-    const record = recordOf(wish) as Place | undefined
+  const needsRequest = (pendingChange: PendingChange) => {
+    const record = recordOf(pendingChange) as Place | undefined
     return (
-      record && (wish.kind !== 'devices' || (record[wish.field] || null) !== (wish.value || null))
+      record &&
+      (pendingChange.kind !== 'devices' ||
+        (record[pendingChange.field] || null) !== (pendingChange.value || null))
     )
   }
 
-  async function send(wish: PendingChange) {
-    const path = apiPath`/${wish.kind}/${wish.id}`
-    const change = { [wish.field]: wish.value }
-    await apiSend('PATCH', wish.field === 'roomId' ? path : `${path}/sort-order`, change)
+  async function send(pendingChange: PendingChange) {
+    const path = apiPath`/${pendingChange.kind}/${pendingChange.id}`
+    const change = { [pendingChange.field]: pendingChange.value }
+    await apiSend('PATCH', pendingChange.field === 'roomId' ? path : `${path}/sort-order`, change)
     const update = {
       devices: entities.updateDevice,
       rooms: entities.updateRoom,
       areas: entities.updateArea,
     }
-    update[wish.kind](wish.id, change)
+    update[pendingChange.kind](pendingChange.id, change)
   }
 
   async function save() {
     delayedSave.stop()
     if (saving) return
     saving = true
-    const refusals = new Map<Kind, unknown>()
+    const errors = new Map<RecordKind, unknown>()
     while (pendingChanges.value.size > 0) {
-      const round = [...pendingChanges.value]
-      await eachLimited(round, AT_ONCE, async ([, wish]) => {
-        if (!needsRequest(wish)) return
-        await send(wish).catch((error: unknown) => refusals.set(wish.kind, error))
+      const batch = [...pendingChanges.value]
+      await eachLimited(batch, CONCURRENT_REQUESTS, async ([, pendingChange]) => {
+        if (!needsRequest(pendingChange)) return
+        await send(pendingChange).catch((error: unknown) => errors.set(pendingChange.kind, error))
       })
       // Keep what was moved again meanwhile: it is sent in the next round.
-      const sent = new Map(round)
+      const sent = new Map(batch)
       pendingChanges.value = new Map(
-        [...pendingChanges.value].filter(([key, wish]) => sent.get(key) !== wish),
+        [...pendingChanges.value].filter(([key, pendingChange]) => sent.get(key) !== pendingChange),
       )
     }
     saving = false
-    if (refusals.size === 0) return
-    for (const [kind, error] of refusals) {
-      console.error(`${failures[kind]}:`, error)
-      toast.error(`${failures[kind]}: ${reasonOf(error)}`)
+    if (errors.size === 0) return
+    for (const [kind, error] of errors) {
+      console.error(`${failureTexts[kind]}:`, error)
+      toast.error(`${failureTexts[kind]}: ${reasonOf(error)}`)
     }
     void entities.refresh()
   }
 
-  const delayedSave = useTimeoutFn(() => void save(), LAST_STEP_MS, { immediate: false })
+  const delayedSave = useTimeoutFn(() => void save(), SAVE_DELAY_MS, { immediate: false })
   onScopeDispose(() => void save())
 
   return {
-    devices: computed(() => withPlaces(entities.devices, placesOf('devices'))),
-    rooms: computed(() => withPlaces(entities.rooms, placesOf('rooms'))),
-    areas: computed(() => withPlaces(entities.areas, placesOf('areas'))),
+    devices: computed(() => withPlaces(entities.devices, pendingPlacesOf('devices'))),
+    rooms: computed(() => withPlaces(entities.rooms, pendingPlacesOf('rooms'))),
+    areas: computed(() => withPlaces(entities.areas, pendingPlacesOf('areas'))),
     arrange,
   }
 }

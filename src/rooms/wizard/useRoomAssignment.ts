@@ -11,32 +11,33 @@ import { useRequestToasts } from '@/ui/useRequestToasts'
  */
 export function useRoomAssignment(integrationId: string, roomId?: string) {
   const entities = useEntitiesStore()
-  const before = new Set(entities.devices.map(({ id }) => id))
+  const earlierIds = new Set(entities.devices.map(({ id }) => id))
   const toasts = useRequestToasts()()
 
   /**
    * Finds the devices that were added here, by their names: other users, or the hub itself, may
    * have added more.
    */
-  async function findNew(names: readonly string[]): Promise<string[]> {
+  async function findNewDevices(names: readonly string[]): Promise<string[]> {
     await entities.refresh()
-    const found = entities.devices.filter(
+    const newDevices = entities.devices.filter(
       (device) =>
         device.integrationId === integrationId &&
         !device.roomId &&
-        !before.has(device.id) &&
+        !earlierIds.has(device.id) &&
         (names.length === 0 || names.includes(device.deviceName)),
     )
-    if (found.length === 0) throw new Error("The hub doesn't list it yet")
-    if (found.length > Math.max(names.length, 1)) throw new Error('There are several new devices')
-    return found.map(({ id }) => id)
+    if (newDevices.length === 0) throw new Error("The hub doesn't list it yet")
+    if (newDevices.length > Math.max(names.length, 1))
+      throw new Error('There are several new devices')
+    return newDevices.map(({ id }) => id)
   }
 
   /** Some hubs don't return the id of a new device at once. It is then found by its name. */
   return async function putInRoom(names: readonly string[], deviceId?: string | null) {
     if (!roomId) return
     try {
-      for (const id of deviceId ? [deviceId] : await findNew(names)) {
+      for (const id of deviceId ? [deviceId] : await findNewDevices(names)) {
         if (!toasts.isSameSession()) return
         await apiSend('PATCH', apiPath`/devices/${id}`, { roomId })
         entities.updateDevice(id, { roomId })

@@ -9,13 +9,13 @@ export const amountText = (value: unknown, decimals: number) =>
  * stays, because it means that nothing was entered.
  */
 export function withNumbers<T extends object>(record: T, names: readonly (keyof T)[]): T {
-  const read = { ...record }
+  const converted = { ...record }
   for (const name of names) {
     const value: unknown = record[name]
     const number = typeof value === 'string' && value.trim() ? Number(value) : value
-    if (isNumber(number)) read[name] = number as T[keyof T]
+    if (isNumber(number)) converted[name] = number as T[keyof T]
   }
-  return read
+  return converted
 }
 
 export function powerText(watts: number | null | undefined, decimals = 1): string {

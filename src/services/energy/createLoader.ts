@@ -16,11 +16,11 @@ export function createLoader<T>(initial: T) {
   const latest = latestWins()
 
   /** Loads the value. If that fails, it throws, and the last known value stays. */
-  async function load(path: string, read: (answer: unknown) => T): Promise<void> {
+  async function load(path: string, parse: (answer: unknown) => T): Promise<void> {
     const isLatest = latest()
     loading.value = true
     try {
-      const answer = read(await apiJson(path))
+      const answer = parse(await apiJson(path))
       if (isLatest()) setData(answer)
     } finally {
       if (isLatest()) loading.value = false
@@ -31,9 +31,9 @@ export function createLoader<T>(initial: T) {
    * Sets a newer value, for example from an event. Responses that are still on their way are then
    * ignored.
    */
-  function setData(next: T) {
+  function setData(newData: T) {
     latest.drop()
-    data.value = next
+    data.value = newData
     loaded.value = true
     loading.value = false
   }
@@ -51,10 +51,10 @@ export function createLoader<T>(initial: T) {
  */
 export function createListLoader<T extends { id: string }>(
   path: string,
-  read: (record: T) => T = (record) => record,
+  parseRecord: (record: T) => T = (record) => record,
 ) {
   const { data, setData, ...state } = createLoader<T[]>([])
-  const load = () => state.load(path, (answer) => parseRecords<T>(answer, 'id').map(read))
+  const load = () => state.load(path, (answer) => parseRecords<T>(answer, 'id').map(parseRecord))
 
   /**
    * True after a failed change, until the list is loaded again. The hub may have made the change
@@ -73,17 +73,17 @@ export function createListLoader<T extends { id: string }>(
 
   async function send(
     method: 'POST' | 'PUT' | 'DELETE',
-    at: string,
+    requestPath: string,
     apply: (answer: T) => T[],
     body?: object,
   ): Promise<T> {
-    const isSame = sameSession()
-    const answer = await apiSend<T>(method, at, body).catch((error) => {
-      if (isSame()) void reloadAfterFailure()
+    const isSameSession = sameSession()
+    const answer = await apiSend<T>(method, requestPath, body).catch((error) => {
+      if (isSameSession()) void reloadAfterFailure()
       throw error
     })
-    if (isSame() && isRecord(answer)) setData(apply(read(answer as T)))
-    else if (isSame() && method === 'DELETE') setData(apply(answer))
+    if (isSameSession() && isRecord(answer)) setData(apply(parseRecord(answer as T)))
+    else if (isSameSession() && method === 'DELETE') setData(apply(answer))
     return answer
   }
 
@@ -91,13 +91,23 @@ export function createListLoader<T extends { id: string }>(
     ...state,
     data,
     load,
-    create: (body: object, method: 'POST' | 'PUT' = 'POST', at = path) =>
+    create: (body: object, method: 'POST' | 'PUT' = 'POST', requestPath = path) =>
       // The list may have been loaded in the meantime and contain the new record already.
-      send(method, at, (made) => [...data.value.filter(({ id }) => id !== made.id), made], body),
-    update: (id: string, at: string, body: object) =>
-      send('PUT', at, (record) => data.value.map((item) => (item.id === id ? record : item)), body),
-    async remove(id: string, at: string): Promise<void> {
-      await send('DELETE', at, () => data.value.filter((item) => item.id !== id))
+      send(
+        method,
+        requestPath,
+        (created) => [...data.value.filter(({ id }) => id !== created.id), created],
+        body,
+      ),
+    update: (id: string, requestPath: string, body: object) =>
+      send(
+        'PUT',
+        requestPath,
+        (record) => data.value.map((item) => (item.id === id ? record : item)),
+        body,
+      ),
+    async remove(id: string, requestPath: string): Promise<void> {
+      await send('DELETE', requestPath, () => data.value.filter((item) => item.id !== id))
     },
   }
 }

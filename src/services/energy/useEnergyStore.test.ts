@@ -123,24 +123,27 @@ it('loads the schedules again if the response to a deletion was lost or an error
 it.each([
   ['GET /energy/config', 'PUT /energy/config', useConfigForm, 'linden-house-market-key'],
   ['GET /energy/tariffs', 'PUT /energy/tariffs/day-and-night', useTariffForm, '0.219'],
-])('can’t save a form whose record could not be loaded: %s', async (read, save, useForm, known) => {
-  const energy = useEnergyStore()
-  await Promise.all([energy.loadConfig(), energy.loadTariffs()])
-  hub.faults.fail(read, 500)
-  const form = useForm()
-  await vi.waitFor(() => expect(form.loadError).toBe('Failure'))
-  expect(await form.submit()).toBe(false)
-  for (const nonsense of ['<!doctype html>', '"a text"']) {
-    hub.faults.fail(read, 200, nonsense)
-    await form.reload()
+])(
+  'can’t save a form whose record could not be loaded: %s',
+  async (read, save, useForm, storedText) => {
+    const energy = useEnergyStore()
+    await Promise.all([energy.loadConfig(), energy.loadTariffs()])
+    hub.faults.fail(read, 500)
+    const form = useForm()
+    await vi.waitFor(() => expect(form.loadError).toBe('Failure'))
     expect(await form.submit()).toBe(false)
-  }
-  expect(hub.journal.of(save)).toEqual([])
+    for (const nonsense of ['<!doctype html>', '"a text"']) {
+      hub.faults.fail(read, 200, nonsense)
+      await form.reload()
+      expect(await form.submit()).toBe(false)
+    }
+    expect(hub.journal.of(save)).toEqual([])
 
-  await form.reload()
-  expect(await form.submit()).toBe(true)
-  expect(JSON.stringify(hub.journal.of(save)[0]!.body)).toContain(known)
-})
+    await form.reload()
+    expect(await form.submit()).toBe(true)
+    expect(JSON.stringify(hub.journal.of(save)[0]!.body)).toContain(storedText)
+  },
+)
 
 it('creates a configuration and a tariff if the hub has none', async () => {
   hub.faults.fail('GET /energy/config', 200, 'null', 2)
@@ -184,7 +187,7 @@ it('gets plausible data from the demonstration hub: power adds up, and summer ha
   const { solarPowerW, gridPowerW, batteryPowerW, homePowerW } = energy.powerFlow as PowerFlow
   expect(solarPowerW + gridPowerW).toBe(homePowerW + batteryPowerW)
   await energy.loadPeriodSummaries('year', '2025-12-31')
-  const solar = (month: string) =>
+  const solarIn = (month: string) =>
     energy.periodSummaries.find(({ date }) => date === `2025-${month}`)!.solarGeneratedKwh
-  expect(solar('06')).toBeGreaterThan(3 * solar('01'))
+  expect(solarIn('06')).toBeGreaterThan(3 * solarIn('01'))
 })

@@ -32,24 +32,24 @@ export const useEnergyStore = defineStore('energy', () => {
   const today = createLoader<EnergySummary | null>(null)
   const periods = createLoader({ period: '', summaries: [] as EnergySummary[] })
   const prices = createLoader<EnergyPrice[]>([])
-  const sources = createListLoader<EnergySource>('/energy/sources', readSource)
-  const tariffs = createListLoader<EnergyTariff>('/energy/tariffs', readTariff)
+  const sources = createListLoader<EnergySource>('/energy/sources', parseSource)
+  const tariffs = createListLoader<EnergyTariff>('/energy/tariffs', parseTariff)
   const schedules = createListLoader<EnergySchedule>('/energy/schedules')
   const suggestions = createListLoader<OptimizationSuggestion>('/energy/optimization')
 
-  const inCategory = (category: SourceCategory) =>
+  const sourcesIn = (category: SourceCategory) =>
     computed(() => sources.data.value.filter((source) => source.category === category))
 
-  async function saveConfig(changed: EnergyConfig): Promise<void> {
-    const isSame = sameSession()
-    const answer = readConfig(await apiSend('PUT', '/energy/config', changed))
-    if (isSame()) config.setData(answer ?? changed)
+  async function saveConfig(newConfig: EnergyConfig): Promise<void> {
+    const isSameSession = sameSession()
+    const answer = parseConfig(await apiSend('PUT', '/energy/config', newConfig))
+    if (isSameSession()) config.setData(answer ?? newConfig)
   }
 
   const loadPeriodSummaries = (period: Period, date?: string) =>
     periods.load(withQuery('/energy/summary', { period, date }), (answer) => ({
       period,
-      summaries: parseRecords<EnergySummary>(answer, 'date', words).map(readSummary),
+      summaries: parseRecords<EnergySummary>(answer, 'date', textDefaults).map(parseSummary),
     }))
 
   /** Saves a tariff. Without an id, the hub creates a new one. */
@@ -58,19 +58,19 @@ export const useEnergyStore = defineStore('energy', () => {
       ? tariffs.create(body, 'PUT', '/energy/tariffs/')
       : tariffs.update(id, apiPath`/energy/tariffs/${id}`, body)
 
-  onHubEvent<unknown>('energy:update', (payload) => flow.setData(readFlow(payload)))
-  onHubEvent<unknown>('energy:price-update', (payload) => prices.setData(readPrices(payload)))
+  onHubEvent<unknown>('energy:update', (payload) => flow.setData(parseFlow(payload)))
+  onHubEvent<unknown>('energy:price-update', (payload) => prices.setData(parsePrices(payload)))
 
   return {
     config: config.data,
     configLoaded: config.loaded,
-    loadConfig: () => config.load('/energy/config', readConfig),
+    loadConfig: () => config.load('/energy/config', parseConfig),
     saveConfig,
 
     sources: sources.data,
-    energySources: inCategory('SOURCE'),
-    energyStorage: inCategory('STORAGE'),
-    energyLoads: inCategory('LOAD'),
+    energySources: sourcesIn('SOURCE'),
+    energyStorage: sourcesIn('STORAGE'),
+    energyLoads: sourcesIn('LOAD'),
     loadSources: sources.load,
     createSource: (body: SourceBody) => sources.create(body),
     updateSource: (id: string, body: SourceBody) =>
@@ -79,10 +79,10 @@ export const useEnergyStore = defineStore('energy', () => {
 
     powerFlow: flow.data,
     loadingOverview: flow.loading,
-    loadOverview: () => flow.load('/energy/overview', readFlow),
+    loadOverview: () => flow.load('/energy/overview', parseFlow),
 
     todaySummary: today.data,
-    loadTodaySummary: () => today.load('/energy/summary?period=day', readToday),
+    loadTodaySummary: () => today.load('/energy/summary?period=day', parseToday),
     periodSummaries: computed(() => periods.data.value.summaries),
     /** The period of `periodSummaries`. */
     summaryPeriod: computed(() => periods.data.value.period),
@@ -90,7 +90,7 @@ export const useEnergyStore = defineStore('energy', () => {
     loadPeriodSummaries,
 
     prices: prices.data,
-    loadPrices: (date?: string) => prices.load(withQuery('/energy/prices', { date }), readPrices),
+    loadPrices: (date?: string) => prices.load(withQuery('/energy/prices', { date }), parsePrices),
 
     tariffs: tariffs.data,
     loadTariffs: tariffs.load,
@@ -119,7 +119,7 @@ function recordOrNull<T extends object>(answer: unknown): T | null {
   throw new TypeError('Unexpected response from the hub')
 }
 
-function readFlow(answer: unknown): PowerFlow | null {
+function parseFlow(answer: unknown): PowerFlow | null {
   const flow = recordOrNull<PowerFlow>(answer)
   if (!flow) return null
   return {
@@ -130,20 +130,20 @@ function readFlow(answer: unknown): PowerFlow | null {
   }
 }
 
-function readConfig(answer: unknown): EnergyConfig | null {
+function parseConfig(answer: unknown): EnergyConfig | null {
   const config = recordOrNull<EnergyConfig>(answer)
   return config && withNumbers(config, ['locationLatitude', 'locationLongitude'])
 }
 
-const words = { date: '', currency: '' }
+const textDefaults = { date: '', currency: '' }
 
-function readToday(answer: unknown): EnergySummary | null {
+function parseToday(answer: unknown): EnergySummary | null {
   const summary = recordOrNull<EnergySummary>(answer)
   // On the first day, the summary can lack fields, because nothing was measured yet.
-  return summary && readSummary(fillDefaults(summary, words))
+  return summary && parseSummary(fillDefaults(summary, textDefaults))
 }
 
-function readSummary(summary: EnergySummary): EnergySummary {
+function parseSummary(summary: EnergySummary): EnergySummary {
   return withNumbers(summary, [
     'solarGeneratedKwh',
     'gridImportedKwh',
@@ -153,14 +153,14 @@ function readSummary(summary: EnergySummary): EnergySummary {
   ])
 }
 
-const readPrices = (answer: unknown) =>
+const parsePrices = (answer: unknown) =>
   parseRecords<EnergyPrice>(answer, 'timestamp', { currency: '' }).map((price) =>
     withNumbers(price, ['pricePerKwh']),
   )
 
-const readSource = (source: EnergySource) => withNumbers(source, ['capacityKwh'])
+const parseSource = (source: EnergySource) => withNumbers(source, ['capacityKwh'])
 
-function readTariff(tariff: EnergyTariff): EnergyTariff {
+function parseTariff(tariff: EnergyTariff): EnergyTariff {
   if (!Array.isArray(tariff.brackets)) return tariff
   const brackets = tariff.brackets.filter(isRecord) as unknown as TariffBracket[]
   return { ...tariff, brackets: brackets.map((bracket) => withNumbers(bracket, ['pricePerKwh'])) }

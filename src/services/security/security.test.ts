@@ -10,7 +10,7 @@ import { normalizeSecurityZone } from './useSecurityStore'
 import { raisePanicAlarm } from './zones/raisePanicAlarm'
 import SecurityZoneCard from './zones/SecurityZoneCard.vue'
 
-const stood = (mode: string, more = {}) => ({
+const runtimeState = (mode: string, more = {}) => ({
   mode,
   pendingMode: null,
   alarmActive: false,
@@ -35,10 +35,15 @@ test('a zone from the hub gets default values, and loses unknown fields and brok
 
 describe('a zone’s card', () => {
   it.each([
-    ['the mode of the runtime state', { runtime: stood('ARMED_NIGHT') }, 'Armed Night', true],
+    [
+      'the mode of the runtime state',
+      { runtime: runtimeState('ARMED_NIGHT') },
+      'Armed Night',
+      true,
+    ],
     [
       'an alarm instead of a mode change',
-      { runtime: stood('ARMED_AWAY', { alarmActive: true, pendingMode: 'DISARMED' }) },
+      { runtime: runtimeState('ARMED_AWAY', { alarmActive: true, pendingMode: 'DISARMED' }) },
       'ALARM ACTIVE',
       true,
     ],
@@ -50,19 +55,19 @@ describe('a zone’s card', () => {
     ],
     [
       'that the zone is being armed',
-      { runtime: stood('DISARMED', { pendingMode: 'ARMED_STAY' }) },
+      { runtime: runtimeState('DISARMED', { pendingMode: 'ARMED_STAY' }) },
       'Arming Stay…',
       true,
     ],
     [
       'that the zone is being disarmed',
-      { runtime: stood('ARMED_STAY', { pendingMode: 'DISARMED' }) },
+      { runtime: runtimeState('ARMED_STAY', { pendingMode: 'DISARMED' }) },
       'Disarming…',
       true,
     ],
     [
       'a disarmed zone without the Disarm button',
-      { runtime: stood('DISARMED') },
+      { runtime: runtimeState('DISARMED') },
       'Disarmed',
       false,
     ],
@@ -79,7 +84,7 @@ describe('a zone’s card', () => {
     })
     expect(card.get('[role=status]').text()).toBe('Unknown')
     await card.setProps({
-      zone: zoneOf({ runtime: stood('DISARMED', { pendingMode: 'ARMED_AWAY' }) }),
+      zone: zoneOf({ runtime: runtimeState('DISARMED', { pendingMode: 'ARMED_AWAY' }) }),
     })
     expect(card.text()).toContain('Last known: Arming Away…')
     await card.setProps({ zone: zoneOf({ mode: 'ARMED_AWAY', alarmActive: true }) })
@@ -89,18 +94,18 @@ describe('a zone’s card', () => {
   it('shows whether each sensor is armed in the current mode', () => {
     const sensor = { deviceId: 'd', device: { deviceName: 'Door' }, enabled: true, bypass: false }
     const modeConfig = { ARMED_STAY: { armed: false }, ARMED_AWAY: { armed: true, delay: 30 } }
-    const told = (mode: string, more = {}) =>
+    const sensorLabel = (mode: string, more = {}) =>
       mount(SecurityZoneCard, {
         props: { zone: zoneOf({ mode, sensors: [{ id: 's', ...sensor, ...more }] }) },
       })
         .get('li button')
         .attributes('aria-label')
     expect([
-      told('DISARMED'),
-      told('ARMED_AWAY', { modeConfig }),
-      told('ARMED_STAY', { modeConfig }),
-      told('ARMED_STAY', { modeConfig, enabled: false }),
-      told('ARMED_STAY', { modeConfig, enabled: false, bypass: true }),
+      sensorLabel('DISARMED'),
+      sensorLabel('ARMED_AWAY', { modeConfig }),
+      sensorLabel('ARMED_STAY', { modeConfig }),
+      sensorLabel('ARMED_STAY', { modeConfig, enabled: false }),
+      sensorLabel('ARMED_STAY', { modeConfig, enabled: false, bypass: true }),
     ]).toEqual([
       'Door — Armed',
       'Door — 30s delay',
@@ -145,7 +150,7 @@ describe('a panic alarm', () => {
       'an alarm event of the zone',
       () => dispatchHubEvent('security:zone_updated', { zoneId: 'z', alarmActive: true }),
     ],
-  ])('closes the warning after %s', async (_, comes) => {
+  ])('closes the warning after %s', async (_, confirmAlarm) => {
     vi.useFakeTimers()
     let answer = () => {}
     const send = vi.fn(() => new Promise<void>((resolve) => (answer = resolve)))
@@ -154,7 +159,7 @@ describe('a panic alarm', () => {
     dispatchHubEvent('security:alarm_triggered', { zoneId: 'another' })
     await flushPromises()
     expect(question.value?.title).toContain('not confirmed')
-    comes(answer)
+    confirmAlarm(answer)
     await raising
     expect(question.value).toBeUndefined()
     expect(send).toHaveBeenCalledOnce()
@@ -205,9 +210,9 @@ test.each([
   ['EMAIL', 'Enter an email address'],
   ['WEBHOOK', 'Enter a URL'],
   ['PUSH', ''],
-] as const)('a contact of the type %s is checked for missing fields', (contactType, gap) => {
+] as const)('a contact of the type %s is checked for missing fields', (contactType, errorText) => {
   const form = { ...emptyContactForm(), contactType, name: 'Guard' }
-  expect(contactError(form)).toBe(gap)
+  expect(contactError(form)).toBe(errorText)
   expect(contactError({ ...form, phone: '+1', url: 'https://guard.example' })).toBe('')
 })
 

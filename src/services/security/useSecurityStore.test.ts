@@ -10,10 +10,10 @@ import { liveMode } from './zoneState'
 runHub()
 
 const PIN = '246810'
-const house = () => useSecurityStore().zones.find(({ id }) => id === 'house')!
-const modeShown = () => liveMode(house())
+const houseZone = () => useSecurityStore().zones.find(({ id }) => id === 'house')!
+const shownMode = () => liveMode(houseZone())
 
-async function open() {
+async function openStore() {
   await signIn()
   const store = useSecurityStore()
   await store.fetchZones()
@@ -22,14 +22,14 @@ async function open() {
 }
 
 test('a zone is shown as armed only when the hub reports it, and an open door raises the alarm', async () => {
-  const store = await open()
+  const store = await openStore()
   hub.home.securityZones[0]!.exitDelaySeconds = 60
   await expect(store.armZone('house', 'ARMED_AWAY', '000000')).rejects.toThrow('Wrong PIN')
   await store.armZone('house', 'ARMED_AWAY', PIN)
-  await vi.waitFor(() => expect(house().runtime!.pendingMode).toBe('ARMED_AWAY'))
-  expect(modeShown()).toBe('DISARMED')
+  await vi.waitFor(() => expect(houseZone().runtime!.pendingMode).toBe('ARMED_AWAY'))
+  expect(shownMode()).toBe('DISARMED')
   hub.home.securityZones[0]!.exitDelaySeconds = 0
-  await vi.waitFor(() => expect(modeShown()).toBe('ARMED_AWAY'))
+  await vi.waitFor(() => expect(shownMode()).toBe('ARMED_AWAY'))
 
   hub.home.setValue('nursery-window', 'state', true)
   hub.home.setValue('terrace-door', 'state', true)
@@ -46,32 +46,32 @@ test('a zone is shown as armed only when the hub reports it, and an open door ra
 })
 
 test('a late response doesn’t overwrite a newer event', async () => {
-  const store = await open()
-  const old = structuredClone(hub.home.securityZones)
+  const store = await openStore()
+  const oldZones = structuredClone(hub.home.securityZones)
   const report = (alarmActive: boolean, mode = 'ARMED_NIGHT') => {
     const state = { mode, pendingMode: null, alarmActive, alarmTriggeredAt: null }
     hub.hub.emit('security:zone_updated', { zoneId: 'house', ...state })
   }
-  hub.faults.fail('GET /security/zones', 200, old)
+  hub.faults.fail('GET /security/zones', 200, oldZones)
   hub.faults.delay('GET /security/zones', 300)
   const reading = store.fetchZones()
   report(true)
   await vi.waitFor(() => expect(store.activeAlarmZoneIds.size).toBe(1))
   await reading
-  expect([modeShown(), [...store.activeAlarmZoneIds]]).toEqual(['ARMED_NIGHT', ['house']])
+  expect([shownMode(), [...store.activeAlarmZoneIds]]).toEqual(['ARMED_NIGHT', ['house']])
 
-  hub.faults.fail('PUT /security/zones/house', 200, old[0]!)
+  hub.faults.fail('PUT /security/zones/house', 200, oldZones[0]!)
   hub.faults.delay('PUT /security/zones/house', 300)
-  const saving = store.updateZone('house', old[0]!)
+  const saving = store.updateZone('house', oldZones[0]!)
   report(false, 'ARMED_STAY')
   await saving
-  await vi.waitFor(() => expect(modeShown()).toBe('ARMED_STAY'))
+  await vi.waitFor(() => expect(shownMode()).toBe('ARMED_STAY'))
   report(false, 'DISARMED')
-  await vi.waitFor(() => expect(modeShown()).toBe('DISARMED'))
+  await vi.waitFor(() => expect(shownMode()).toBe('DISARMED'))
 })
 
 test('a zone that another user has just created appears when its alarm goes off', async () => {
-  const store = await open()
+  const store = await openStore()
   const { id } = await apiSend<SecurityZone>('POST', '/security/zones', { zoneName: 'Shed' })
   hub.hub.emit('security:alarm_triggered', { zoneId: id })
   await vi.waitFor(() => expect(store.zones.at(-1)!.zoneName).toBe('Shed'))
@@ -80,51 +80,51 @@ test('a zone that another user has just created appears when its alarm goes off'
 })
 
 test('while the connection is lost the state isn’t current, and after a reconnect the zones are loaded again', async () => {
-  const store = await open()
+  const store = await openStore()
   hub.faults.refuseSockets = true
   hub.dropSockets()
   await vi.waitFor(() => expect(store.isCurrent).toBe(false))
   const zone = hub.home.securityZones[0]!
   const changed = { mode: 'ARMED_AWAY', alarmActive: true } as const
   Object.assign(zone, changed, { runtime: { ...zone.runtime, ...changed } })
-  expect(modeShown()).toBe('DISARMED')
+  expect(shownMode()).toBe('DISARMED')
 
   hub.faults.refuseSockets = false
   useSocketStore().socket?.connect()
   await vi.waitFor(() => expect(store.isCurrent).toBe(true))
-  expect([modeShown(), store.activeAlarmZoneIds.size]).toEqual(['ARMED_AWAY', 1])
+  expect([shownMode(), store.activeAlarmZoneIds.size]).toEqual(['ARMED_AWAY', 1])
   await store.disarmZone('house', PIN)
-  await vi.waitFor(() => expect(modeShown()).toBe('DISARMED'))
+  await vi.waitFor(() => expect(shownMode()).toBe('DISARMED'))
 })
 
 test('sensors and contacts change only after the hub has confirmed it', async () => {
-  const store = await open()
+  const store = await openStore()
   const sensor = await store.addSensor('house', 'kitchen-smoke')
-  expect(house().sensors.at(-1)!.device!.deviceName).toBe('Kitchen Smoke Detector')
+  expect(houseZone().sensors.at(-1)!.device!.deviceName).toBe('Kitchen Smoke Detector')
   await expect(store.addSensor('house', 'kitchen-smoke')).rejects.toThrow('part of this zone')
   await store.updateSensor(sensor.id, { bypass: true })
-  expect(house().sensors.at(-1)).toMatchObject({ bypass: true, deviceId: 'kitchen-smoke' })
+  expect(houseZone().sensors.at(-1)).toMatchObject({ bypass: true, deviceId: 'kitchen-smoke' })
   await store.deleteSensor(sensor.id, 'house')
-  expect(house().sensors.map(({ id }) => id)).not.toContain(sensor.id)
+  expect(houseZone().sensors.map(({ id }) => id)).not.toContain(sensor.id)
 
   const { id } = await store.saveContact({
     zoneId: 'house',
     contactType: 'PUSH',
     contactName: 'Jonas',
   })
-  await store.saveContact({ ...house().emergencyContacts.at(-1)!, enabled: false })
-  expect(house().emergencyContacts.filter((contact) => contact.id === id)).toMatchObject([
+  await store.saveContact({ ...houseZone().emergencyContacts.at(-1)!, enabled: false })
+  expect(houseZone().emergencyContacts.filter((contact) => contact.id === id)).toMatchObject([
     { contactName: 'Jonas', enabled: false },
   ])
   await store.deleteContact(id, 'house')
-  expect(house().emergencyContacts).toHaveLength(2)
+  expect(houseZone().emergencyContacts).toHaveLength(2)
 })
 
 test('a contact can be disabled if the hub’s zone ids are numbers', async () => {
   const contact = { id: 'c', zoneId: 7, contactName: 'Jonas', enabled: true } as unknown
   hub.faults.fail('GET /security/zones', 200, [{ id: 7, emergencyContacts: [contact] }])
   hub.faults.fail('PUT /security/contacts/c', 200, { ...(contact as object), enabled: false })
-  const store = await open()
+  const store = await openStore()
   const shown = () => store.zones[0]!.emergencyContacts[0]!
   await store.saveContact({ ...shown(), enabled: false })
   expect(shown().enabled).toBe(false)
@@ -134,11 +134,11 @@ test('guests can’t change zones or another user’s PIN', async () => {
   await signIn('jonas@home.example')
   const store = useSecurityStore()
   await store.fetchZones()
-  const refused = 'You are not allowed'
-  const sensor = house().sensors[0]!
-  await expect(store.updateSensor(sensor.id, { bypass: true })).rejects.toThrow(refused)
-  await expect(store.deleteZone('house')).rejects.toThrow(refused)
-  await expect(store.setUserSecurityPin('anna', '111111')).rejects.toThrow(refused)
+  const errorText = 'You are not allowed'
+  const sensor = houseZone().sensors[0]!
+  await expect(store.updateSensor(sensor.id, { bypass: true })).rejects.toThrow(errorText)
+  await expect(store.deleteZone('house')).rejects.toThrow(errorText)
+  await expect(store.setUserSecurityPin('anna', '111111')).rejects.toThrow(errorText)
   await expect(store.setUserDuressPin('jonas', PIN)).rejects.toThrow('another PIN')
-  expect(house().sensors[0]!.bypass).toBe(false)
+  expect(houseZone().sensors[0]!.bypass).toBe(false)
 })

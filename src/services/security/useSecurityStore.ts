@@ -55,14 +55,14 @@ export const useSecurityStore = defineStore('security', () => {
   const zoneList = serviceZones<SecurityZone>('/security/zones', {
     normalize: normalizeSecurityZone,
     errorText: 'Failed to load security zones',
-    onLoaded(all) {
-      activeAlarmZoneIds.value = new Set(all.filter(isAlarmActive).map(({ id }) => id))
+    onLoaded(zones) {
+      activeAlarmZoneIds.value = new Set(zones.filter(isAlarmActive).map(({ id }) => id))
     },
   })
   const { saveMember, changeMember, deleteMember } = zoneList
 
   const setAlarm = (zoneId: string, isActive: boolean) =>
-    zoneList.change(() => {
+    zoneList.applyChange(() => {
       if (isActive) activeAlarmZoneIds.value.add(zoneId)
       else activeAlarmZoneIds.value.delete(zoneId)
     })
@@ -96,10 +96,10 @@ export const useSecurityStore = defineStore('security', () => {
   }
 
   async function fetchAlarmLog(zoneId: string, limit = 50): Promise<SecurityLogEntry[]> {
-    const isSame = sameSession()
+    const isSameSession = sameSession()
     const answer = await apiJson(withQuery(apiPath`/security/zones/${zoneId}/log`, { limit }))
     const entries = parseRecords<SecurityLogEntry>(answer ?? [], 'id')
-    if (isSame()) alarmLog.value[zoneId] = entries
+    if (isSameSession()) alarmLog.value[zoneId] = entries
     return entries
   }
 

@@ -8,8 +8,8 @@ export const irrigation: WaterService = {
   zoneIcons: `sprinkler grass yard park eco
     potted_plant local_florist forest agriculture water_drop`.split(/\s+/),
   accent: 'good',
-  running: 'info',
-  run: { presets: [5, 10, 15, 30, 60], longest: 120, usual: 10 },
+  runningTone: 'info',
+  run: { presets: [5, 10, 15, 30, 60], maxAmount: 120, defaultAmount: 10 },
   alarm: {
     field: 'leakDetected',
     icon: 'water_damage',
@@ -34,8 +34,8 @@ export const irrigation: WaterService = {
     role: 'sensorRole',
     icon: 'sensors',
     title: 'irrigation.sensors',
-    none: 'irrigation.noSensors',
-    add: 'irrigation.addSensor',
+    emptyText: 'irrigation.noSensors',
+    addLabel: 'irrigation.addSensor',
     roleLabel: 'Sensor Role',
     roles: [
       { value: 'SOIL_MOISTURE', label: 'Soil Moisture', icon: 'humidity_percentage', tone: 'good' },
@@ -58,8 +58,8 @@ export const irrigation: WaterService = {
     role: 'outputRole',
     icon: 'valve',
     title: 'irrigation.outputs',
-    none: 'irrigation.noOutputs',
-    add: 'irrigation.addOutput',
+    emptyText: 'irrigation.noOutputs',
+    addLabel: 'irrigation.addOutput',
     roleLabel: 'Output Role',
     roles: [
       { value: 'VALVE', label: 'Valve', icon: 'valve' },
@@ -74,8 +74,8 @@ export const waterSources: ZoneDevices = {
   role: 'sourceType',
   icon: 'water_pump',
   title: 'irrigation.waterSources',
-  none: 'irrigation.noWaterSources',
-  add: 'irrigation.addWaterSource',
+  emptyText: 'irrigation.noWaterSources',
+  addLabel: 'irrigation.addWaterSource',
   roleLabel: 'Source Type',
   roles: [
     { value: 'WATER_TANK', label: 'Water Tank', icon: 'water_full' },

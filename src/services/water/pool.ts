@@ -9,8 +9,8 @@ export const pool: WaterService = {
   zoneIcons: `pool hot_tub waves water water_drop
     spa bathtub child_care fitness_center deck`.split(/\s+/),
   accent: 'cool',
-  running: 'cool',
-  run: { presets: [30, 60, 90, 120, 240], longest: 240, usual: 60 },
+  runningTone: 'cool',
+  run: { presets: [30, 60, 90, 120, 240], maxAmount: 240, defaultAmount: 60 },
   alarm: {
     field: 'chemicalAlert',
     icon: 'science',
@@ -35,8 +35,8 @@ export const pool: WaterService = {
     role: 'sensorRole',
     icon: 'sensors',
     title: 'pool.sensors',
-    none: 'pool.noSensors',
-    add: 'pool.addSensor',
+    emptyText: 'pool.noSensors',
+    addLabel: 'pool.addSensor',
     roleLabel: 'Sensor Role',
     roles: [
       {
@@ -64,8 +64,8 @@ export const pool: WaterService = {
     role: 'outputRole',
     icon: 'output',
     title: 'pool.outputs',
-    none: 'pool.noOutputs',
-    add: 'pool.addOutput',
+    emptyText: 'pool.noOutputs',
+    addLabel: 'pool.addOutput',
     roleLabel: 'Output Role',
     roles: [
       { value: 'FILTER_PUMP', label: 'Filter Pump', icon: 'water_pump' },

@@ -31,8 +31,8 @@ export interface ZoneDevices {
   role: 'sensorRole' | 'outputRole' | 'sourceType'
   icon: string
   title: MessageKey
-  none: MessageKey
-  add: MessageKey
+  emptyText: MessageKey
+  addLabel: MessageKey
   roleLabel: string
   roles: RoleOption[]
   /** The role that is shown for a device whose own role isn't in `roles`. */
@@ -40,8 +40,8 @@ export interface ZoneDevices {
 }
 
 export function roleOf({ roles, fallbackRole, icon }: ZoneDevices, code: string): RoleOption {
-  const named = (value?: string) => roles.find((role) => role.value === value)
-  return named(code) ?? named(fallbackRole) ?? { value: code, label: code, icon }
+  const findRole = (value?: string) => roles.find((role) => role.value === value)
+  return findRole(code) ?? findRole(fallbackRole) ?? { value: code, label: code, icon }
 }
 
 /**
@@ -58,9 +58,9 @@ export interface WaterService {
   outputIcon: string
   zoneIcons: string[]
   accent: Tone
-  running: Tone
+  runningTone: Tone
   /** Minutes. */
-  run: { presets: number[]; longest: number; usual: number }
+  run: { presets: number[]; maxAmount: number; defaultAmount: number }
   alarm: {
     field: 'leakDetected' | 'chemicalAlert'
     icon: string

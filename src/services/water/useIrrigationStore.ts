@@ -4,7 +4,7 @@ import { irrigation } from './irrigation'
 import type { IrrigationWaterSource, IrrigationZone } from './types'
 import { waterZones, zoneDefaults } from './waterZones'
 
-const GLOBAL = 'global'
+const GLOBAL_ZONE_ID = 'global'
 
 export const normalizeIrrigationZone = zoneNormalizer<IrrigationZone>({
   ...zoneDefaults,
@@ -32,7 +32,7 @@ export const useIrrigationStore = defineStore('irrigation', () => {
       sourceType: string,
       config?: Record<string, unknown>,
     ) =>
-      parts.add<IrrigationWaterSource>(zoneId || GLOBAL, 'waterSources', 'water-sources', {
+      parts.add<IrrigationWaterSource>(zoneId || GLOBAL_ZONE_ID, 'waterSources', 'water-sources', {
         deviceId,
         sourceType,
         config,

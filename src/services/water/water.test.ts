@@ -15,12 +15,12 @@ beforeAll(() => {
 })
 beforeEach(() => signIn())
 
-const push = (event: string, payload: object = {}) => hub.hub.emit(event, payload)
+const emitEvent = (event: string, payload: object = {}) => hub.hub.emit(event, payload)
 const lawn = () => irrigation.zones.find(({ id }) => id === 'lawn')!
 
 test('a zone from the hub loses unknown fields, and missing ones get their defaults', () => {
-  const sent = { id: 'a', zone_name: 'Old', waterSources: [{ id: 's' }, null], extra: 1 }
-  expect(normalizeIrrigationZone(sent)).toEqual({
+  const hubZone = { id: 'a', zone_name: 'Old', waterSources: [{ id: 's' }, null], extra: 1 }
+  expect(normalizeIrrigationZone(hubZone)).toEqual({
     id: 'a',
     zoneName: '',
     icon: 'sprinkler',
@@ -34,8 +34,8 @@ test('a zone from the hub loses unknown fields, and missing ones get their defau
     schedules: [],
     runtime: null,
   })
-  expect(normalizePoolZone(sent)).toMatchObject({ icon: 'pool' })
-  expect(normalizePoolZone(sent)).not.toHaveProperty('waterSources')
+  expect(normalizePoolZone(hubZone)).toMatchObject({ icon: 'pool' })
+  expect(normalizePoolZone(hubZone)).not.toHaveProperty('waterSources')
 })
 
 test('a zone is shown as running only when the hub reports it, and stops by itself or by a command', async () => {
@@ -59,13 +59,18 @@ test('a zone is shown as running only when the hub reports it, and stops by itse
 })
 
 test('an event replaces a zone’s whole runtime state, but doesn’t create one', async () => {
-  const silent = { id: 'silent', mode: 'OFF', runtime: null }
-  const wet = { id: 7, mode: 'OFF', runtime: { mode: 'OFF', leakDetected: true } }
-  hub.faults.fail('GET /irrigation/zones', 200, [silent, wet, { name: 'no id' }], 99)
+  const zoneWithoutRuntime = { id: 'silent', mode: 'OFF', runtime: null }
+  const leakingZone = { id: 7, mode: 'OFF', runtime: { mode: 'OFF', leakDetected: true } }
+  hub.faults.fail(
+    'GET /irrigation/zones',
+    200,
+    [zoneWithoutRuntime, leakingZone, { name: 'no id' }],
+    99,
+  )
   await irrigation.fetchZones()
   expect(irrigation.leakDetected).toBe(true)
   for (const zoneId of ['gone', 'silent', 7]) {
-    push('irrigation:zone_updated', { zoneId, mode: 'AUTO', running: true })
+    emitEvent('irrigation:zone_updated', { zoneId, mode: 'AUTO', running: true })
   }
   await vi.waitFor(() => expect(irrigation.zones[1]?.mode).toBe('AUTO'))
   expect(irrigation.zones.map(({ runtime }) => runtime)).toEqual([
@@ -75,21 +80,21 @@ test('an event replaces a zone’s whole runtime state, but doesn’t create one
   expect(irrigation.zones[0]?.mode).toBe('AUTO')
   // Only the event `leak_cleared` ends the alarm.
   expect(irrigation.leakDetected).toBe(true)
-  push('irrigation:leak_cleared')
+  emitEvent('irrigation:leak_cleared')
   await vi.waitFor(() => expect(irrigation.leakDetected).toBe(false))
 })
 
 test('an event during a request is newer than its response', async () => {
   await pool.fetchZones()
   hub.faults.delay('GET /pool/zones', 300)
-  const read = pool.fetchZones()
-  push('pool:chemical_alert')
+  const reading = pool.fetchZones()
+  emitEvent('pool:chemical_alert')
   await vi.waitFor(() => expect(pool.chemicalAlert).toBe(true))
-  await read
+  await reading
   expect(pool.chemicalAlert).toBe(true)
   expect(pool.zones.every(({ runtime }) => runtime?.chemicalAlert)).toBe(true)
   expect(pool.temperatureAlert).toBe(false)
-  push('pool:chemical_cleared')
+  emitEvent('pool:chemical_cleared')
   await vi.waitFor(() => expect(pool.chemicalAlert).toBe(false))
 })
 
@@ -163,14 +168,14 @@ test.each([
   ['ana-maria', 'start', true],
   ['ana-maria', 'set up', false],
   ['tomaz', 'set up', true],
-])('%s is allowed to %s a zone: %s', async (person, what, may) => {
+])('%s is allowed to %s a zone: %s', async (person, action, isAllowed) => {
   useAuthStore().logout()
   await signIn(`${person}@home.example`)
   await irrigation.fetchZones()
   const request =
-    what === 'start'
+    action === 'start'
       ? irrigation.startZone('hedge', 60).then(() => irrigation.stopZone('hedge'))
       : irrigation.updateZone('hedge', { zoneName: 'Hedge' })
-  if (may) await request
+  if (isAllowed) await request
   else await expect(request).rejects.toThrow('You are not allowed to do this')
 })

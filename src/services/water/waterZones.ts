@@ -58,41 +58,46 @@ export function waterZones<Z extends WaterZone>(
   const zonePath = (zoneId: string) => apiPath`/${service}/zones/${zoneId}`
 
   /** Tells the hub to do something with a zone, such as `start`. The result arrives as an event. */
-  const sendCommand = (zoneId: string, what: string, body?: object) =>
-    apiSend('POST', `${zonePath(zoneId)}/${what}`, body)
+  const sendCommand = (zoneId: string, action: string, body?: object) =>
+    apiSend('POST', `${zonePath(zoneId)}/${action}`, body)
 
   /**
    * Adds a device or schedule to a zone. The request goes to a path below the zone's, such as
    * `/irrigation/zones/lawn/sensors`. The new record itself has a path such as
    * `/irrigation/sensors/7`, see `remove`.
    */
-  const add = <T extends { id: string }>(zoneId: string, list: List, kind: string, body: object) =>
+  const add = <T extends { id: string }>(
+    zoneId: string,
+    list: List,
+    pathName: string,
+    body: object,
+  ) =>
     zoneList.saveMember<T>(
       'POST',
-      `${zonePath(zoneId)}/${kind}`,
+      `${zonePath(zoneId)}/${pathName}`,
       body,
       zoneId,
       list as MemberList<Z>,
     )
-  const remove = (zoneId: string, list: List, kind: string, id: string) =>
-    zoneList.deleteMember(apiPath`/${service}/${kind}/${id}`, zoneId, list as MemberList<Z>, id)
+  const remove = (zoneId: string, list: List, pathName: string, id: string) =>
+    zoneList.deleteMember(apiPath`/${service}/${pathName}/${id}`, zoneId, list as MemberList<Z>, id)
 
   /**
    * Creates the state of an alarm that concerns the whole service. When it is raised or cleared,
    * all zones show it.
    */
-  function createAlarm(field: Alarm, raised: string, cleared: string): Ref<boolean> {
+  function createAlarm(field: Alarm, raisedEvent: string, clearedEvent: string): Ref<boolean> {
     const isRaised = ref(false)
-    const set = (value: boolean) => () =>
-      zoneList.change(() => {
+    const setAlarm = (value: boolean) => () =>
+      zoneList.applyChange(() => {
         isRaised.value = value
         for (const { id, runtime } of zoneList.list.value) {
           if (runtime)
             zoneList.update(id, { runtime: { ...runtime, [field]: value } } as Partial<Z>)
         }
       })
-    onHubEvent(`${service}:${raised}`, set(true))
-    onHubEvent(`${service}:${cleared}`, set(false))
+    onHubEvent(`${service}:${raisedEvent}`, setAlarm(true))
+    onHubEvent(`${service}:${clearedEvent}`, setAlarm(false))
     alarms.push({ field, isRaised })
     return isRaised
   }
@@ -151,13 +156,13 @@ export function waterZones<Z extends WaterZone>(
     deleteSchedule: (id: string, zoneId: string) => remove(zoneId, 'schedules', 'schedules', id),
 
     async fetchLog(zoneId: string, limit = LOG_ENTRIES): Promise<ZoneLogEntry[]> {
-      const isSame = sameSession()
+      const isSameSession = sameSession()
       const answer = await apiJson(withQuery(`${zonePath(zoneId)}/log`, { limit }))
       const entries = parseRecords<ZoneLogEntry>(answer ?? [], 'id', {
         eventType: '',
         createdAt: '',
       })
-      if (isSame()) logs.value = { ...logs.value, [zoneId]: entries }
+      if (isSameSession()) logs.value = { ...logs.value, [zoneId]: entries }
       return entries
     },
   }

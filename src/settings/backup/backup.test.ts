@@ -1,6 +1,6 @@
 import { expect, it } from 'vitest'
 import { localTime, megabytes, type BackupCheck } from './backups'
-import { restoreNotes } from './restoreQuestion'
+import { restoreNotes } from './restoreNotes'
 
 const t = (key: string) => key.split('.').at(-1)!
 const sound: BackupCheck = { warnings: [], metadata: null, compatible: true }

@@ -32,14 +32,14 @@ export const deleteBackup = (filename: string) =>
   apiSend('DELETE', apiPath`/system/backup/${filename}`)
 
 /** Downloads a backup. Throws if the file is incomplete. */
-export async function readBackup(filename: string): Promise<Blob> {
+export async function downloadBackup(filename: string): Promise<Blob> {
   const path = apiPath`/system/backup/${filename}/download`
   const response = await apiRequest(path, { bytes: true }).catch((error: unknown) => {
     throw error instanceof ApiError ? new Error('Download failed') : error
   })
   const content = await response.blob()
-  const announced = Number(response.headers.get('Content-Length'))
-  if (announced && !response.headers.get('Content-Encoding') && content.size !== announced) {
+  const expectedSize = Number(response.headers.get('Content-Length'))
+  if (expectedSize && !response.headers.get('Content-Encoding') && content.size !== expectedSize) {
     throw new Error('The file arrived incomplete')
   }
   return content

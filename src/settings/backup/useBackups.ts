@@ -18,11 +18,11 @@ import {
   createBackup,
   deleteBackup,
   listBackups,
-  readBackup,
+  downloadBackup,
   restoreBackup,
   type BackupFile,
 } from './backups'
-import { restoreNotes } from './restoreQuestion'
+import { restoreNotes } from './restoreNotes'
 
 const HOME_ONLY = 'Backup files can only be uploaded and downloaded while you are at home'
 
@@ -36,11 +36,11 @@ export function useBackups() {
     log: '[SettingsBackup] Failed to load backups:',
   })
   const creating = ref(false)
-  const fetching = reactive(new Set<string>())
+  const downloadingFiles = reactive(new Set<string>())
   /** With `sent`, the hub has received the file and restarts. */
-  const restore = ref<'none' | 'checking' | 'sending' | 'sent'>('none')
+  const restoreState = ref<'none' | 'checking' | 'sending' | 'sent'>('none')
   onHubConnect(() => {
-    if (restore.value === 'sent') restore.value = 'none'
+    if (restoreState.value === 'sent') restoreState.value = 'none'
   })
 
   const showError = (error: unknown) => noticeDialog(`${t('common.error')}: ${reasonOf(error)}`)
@@ -61,17 +61,17 @@ export function useBackups() {
   }
 
   async function download(filename: string) {
-    if (fetching.has(filename)) return
-    fetching.add(filename)
+    if (downloadingFiles.has(filename)) return
+    downloadingFiles.add(filename)
     try {
       // The cloud's relay only carries text, and the home's files must not get to the cloud
       // service.
       if (isCloudMode()) throw new Error(HOME_ONLY)
-      await saveFile(await readBackup(filename), filename)
+      await saveFile(await downloadBackup(filename), filename)
     } catch (error) {
       void noticeDialog(`${t('views.settingsBackup.downloadFailed')}: ${reasonOf(error)}`)
     } finally {
-      fetching.delete(filename)
+      downloadingFiles.delete(filename)
     }
   }
 
@@ -92,32 +92,32 @@ export function useBackups() {
   }
 
   async function restoreFrom(file: File) {
-    if (restore.value !== 'none') return
+    if (restoreState.value !== 'none') return
     if (isCloudMode()) return noticeDialog(HOME_ONLY)
     if (!hasEnding(file, backupTypes)) {
       const endings = backupTypes.replaceAll(',', ', ')
       return noticeDialog(t('views.settingsBackup.selectBackupFile'), endings)
     }
-    const isSame = sameSession()
-    restore.value = 'checking'
+    const isSameSession = sameSession()
+    restoreState.value = 'checking'
     const notes = await checkBackup(file).then((check) => restoreNotes(t, check), reasonOf)
     const isSure = await confirmDialog({
       title: t('views.settingsBackup.confirmRestore'),
       message: notes,
       danger: true,
     })
-    if (!isSure || !isSame()) {
-      restore.value = 'none'
+    if (!isSure || !isSameSession()) {
+      restoreState.value = 'none'
       return
     }
-    restore.value = 'sending'
+    restoreState.value = 'sending'
     try {
       await restoreBackup(file)
-      restore.value = 'sent'
+      restoreState.value = 'sent'
       reloadHomeAfterRestart()
       void noticeDialog(t('views.settingsBackup.restoreInitiated'))
     } catch (error) {
-      restore.value = 'none'
+      restoreState.value = 'none'
       // Only the response may have been lost, and the hub is restoring the backup.
       if (isHubUnavailable(error)) reloadHomeAfterRestart()
       void showError(error)
@@ -127,8 +127,8 @@ export function useBackups() {
   return {
     backups,
     creating,
-    fetching,
-    restore,
+    downloadingFiles,
+    restoreState,
     create,
     download,
     remove,
@@ -141,8 +141,8 @@ export function useBackups() {
  * before the restore. This also works if the user has left the page meanwhile.
  */
 function reloadHomeAfterRestart() {
-  const off = onHubConnect(() => {
-    off()
+  const stopListening = onHubConnect(() => {
+    stopListening()
     void useEntitiesStore().refresh()
     void useDashboardStore().loadDashboards()
     void useSystemStore().load()

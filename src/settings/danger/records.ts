@@ -14,7 +14,7 @@ export interface RecordKind {
   question: string
   nounPlural: string
   nameKey: string
-  done: string
+  successText: string
 }
 
 export const recordKinds: RecordKind[] = [
@@ -25,7 +25,7 @@ export const recordKinds: RecordKind[] = [
     question: 'Delete All Rooms?',
     nounPlural: 'room(s)',
     nameKey: 'roomName',
-    done: 'All rooms deleted',
+    successText: 'All rooms deleted',
   },
   {
     kind: 'devices',
@@ -34,7 +34,7 @@ export const recordKinds: RecordKind[] = [
     question: 'Delete All Devices?',
     nounPlural: 'device(s)',
     nameKey: 'deviceName',
-    done: 'All devices deleted',
+    successText: 'All devices deleted',
   },
   {
     kind: 'integrations',
@@ -43,7 +43,7 @@ export const recordKinds: RecordKind[] = [
     question: 'Delete All Integrations?',
     nounPlural: 'integration(s)',
     nameKey: 'integrationName',
-    done: 'All integrations deleted',
+    successText: 'All integrations deleted',
   },
   {
     kind: 'scenes',
@@ -52,7 +52,7 @@ export const recordKinds: RecordKind[] = [
     question: 'Delete All Scenes?',
     nounPlural: 'scene(s)',
     nameKey: 'sceneName',
-    done: 'All scenes deleted',
+    successText: 'All scenes deleted',
   },
 ]
 
@@ -77,11 +77,11 @@ export interface Refusal {
 
 /** Deletes all records of a kind. Returns those that the hub has refused to delete. */
 export async function deleteRecords({ kind, nameKey }: RecordKind): Promise<Refusal[]> {
-  const isSame = sameSession()
+  const isSameSession = sameSession()
   const records = await listRecords(kind)
   const reasons = new Map<AnyRecord, string>()
   await eachLimited(records, CONCURRENT_REQUESTS, async (record) => {
-    if (!isSame()) throw new Error('You have signed out in the meantime')
+    if (!isSameSession()) throw new Error('You have signed out in the meantime')
     try {
       await apiDelete(apiPath`/${kind}/${record.id}`, { slow: true })
     } catch (error) {
@@ -103,5 +103,7 @@ export async function deleteRecords({ kind, nameKey }: RecordKind): Promise<Refu
 export function refusalText(refusals: Refusal[]): string {
   const names = new Map<string, string[]>()
   for (const { name, reason } of refusals) names.set(reason, [...(names.get(reason) ?? []), name])
-  return [...names].map(([reason, those]) => `${reason}: ${those.join(', ')}`).join('\n')
+  return [...names]
+    .map(([reason, recordNames]) => `${reason}: ${recordNames.join(', ')}`)
+    .join('\n')
 }

@@ -14,49 +14,49 @@ const WAIT_SECONDS = 30
  * another hub, because otherwise that hub would be erased.
  */
 const reset = reactive({ countdown: 0, resetting: false })
-let ticking: ReturnType<typeof setInterval> | undefined
+let countdownTimer: ReturnType<typeof setInterval> | undefined
 /** The hub has erased its data and restarts. */
 let isErased = false
 
-function stop() {
-  clearInterval(ticking)
+function stopCountdown() {
+  clearInterval(countdownTimer)
   reset.countdown = 0
 }
 
-function end() {
+function finishReset() {
   reset.resetting = isErased = false
 }
 
 onSessionEnd(() => {
-  stop()
-  end()
+  stopCountdown()
+  finishReset()
 })
 onHubConnect(() => {
-  if (isErased) end()
+  if (isErased) finishReset()
 })
 
-async function begin(typed: string) {
-  if (typed !== CONFIRMATION) return noticeDialog(`Type "${CONFIRMATION}"`)
+async function begin(typedText: string) {
+  if (typedText !== CONFIRMATION) return noticeDialog(`Type "${CONFIRMATION}"`)
   if (reset.countdown > 0 || reset.resetting) return
-  const isSame = sameSession()
+  const isSameSession = sameSession()
   const isSure = await confirmDialog({
     title: 'FINAL WARNING. All data deleted. Continue?',
     danger: true,
   })
-  if (!isSure || !isSame()) return
+  if (!isSure || !isSameSession()) return
   reset.countdown = WAIT_SECONDS
-  const begun = Date.now()
-  ticking = setInterval(() => {
-    const isLate = hasSlept(begun)
-    if (--reset.countdown > 0 && !isLate) return
-    stop()
-    if (isLate)
+  const startedAt = Date.now()
+  countdownTimer = setInterval(() => {
+    const hasDeviceSlept = hasSlept(startedAt)
+    if (--reset.countdown > 0 && !hasDeviceSlept) return
+    stopCountdown()
+    if (hasDeviceSlept)
       void noticeDialog('Nothing has been deleted', 'This device went to sleep in the meantime.')
-    else void send()
+    else void eraseHub()
   }, 1000)
 }
 
-async function send() {
+async function eraseHub() {
   reset.resetting = true
   try {
     const confirmation = CONFIRMATION
@@ -64,7 +64,7 @@ async function send() {
     isErased = true
     void noticeDialog('Factory reset initiated.')
   } catch (error) {
-    end()
+    finishReset()
     void noticeDialog(`Error: ${reasonOf(error)}`)
   }
 }

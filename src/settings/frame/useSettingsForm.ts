@@ -19,7 +19,7 @@ interface Options<T> {
    */
   save: (record: T) => Promise<unknown>
   /** Returns the message to show after a successful save. */
-  saved?: () => string
+  successText?: () => string
   /** Where to show messages, if not in the section's own line. */
   status?: StatusLine
   merge?: Merge<T>
@@ -44,18 +44,20 @@ export function useSettingsForm<T extends object>({
   initial,
   load,
   save,
-  saved,
+  successText,
   status,
   merge,
 }: Options<T>): SettingsForm<T> {
   const actions = useActions(status)
-  const read = useRecordForm<T, T>({ initial, read: load, merge })
+  const recordForm = useRecordForm<T, T>({ initial, read: load, merge })
 
   const form = reactive({
     ...toRefs(actions),
-    ...toRefs(read),
+    ...toRefs(recordForm),
     async submit() {
-      return form.loaded && actions.run(() => read.save((record) => save(record)), saved?.())
+      return (
+        form.loaded && actions.run(() => recordForm.save((record) => save(record)), successText?.())
+      )
     },
   }) as SettingsForm<T>
   return form

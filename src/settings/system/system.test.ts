@@ -41,14 +41,18 @@ it('only looks up an elevation that is missing, and shows the map after that', a
 
   await picker.open({ latitude: null, longitude: null, elevation: 0 })
   expect(fetch).not.toHaveBeenCalled()
-  expect(picker).toMatchObject({ marker: null, chosen: null, view: { zoom: 2 } })
+  expect(picker).toMatchObject({ marker: null, chosenPlace: null, view: { zoom: 2 } })
 
   const begun = picker.open({ latitude: 46, longitude: 14, elevation: 0 })
   await nextTick()
   expect(picker).toMatchObject({ view: null, searching: true })
   answer(Response.json({ results: [{ elevation: 311.7 }] }))
   await begun
-  expect(picker).toMatchObject({ searching: false, chosen: { elevation: 312 }, view: { zoom: 10 } })
+  expect(picker).toMatchObject({
+    searching: false,
+    chosenPlace: { elevation: 312 },
+    view: { zoom: 10 },
+  })
 
   // A late response doesn't replace an elevation that the user has typed.
   picker.pick({ latitude: 45.123456789, longitude: 14 })
@@ -56,5 +60,5 @@ it('only looks up an elevation that is missing, and shows the map after that', a
   picker.setField('elevation', 20)
   answer(Response.json({ results: [{ elevation: 5 }] }))
   await new Promise((resolve) => setTimeout(resolve))
-  expect(picker.chosen?.elevation).toBe(20)
+  expect(picker.chosenPlace?.elevation).toBe(20)
 })

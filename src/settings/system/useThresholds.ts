@@ -19,6 +19,6 @@ export function useThresholds(): SettingsForm<MonitorThresholds> {
     load: () => readRecord(path, initial),
     save: ({ diskWarningPercent, diskCriticalPercent }) =>
       apiSend('POST', path, { diskWarningPercent, diskCriticalPercent }),
-    saved: () => t('views.settingsSystem.monitoringSettingsSaved'),
+    successText: () => t('views.settingsSystem.monitoringSettingsSaved'),
   })
 }

@@ -20,7 +20,7 @@ export interface ContainerImage {
   pulled: boolean
 }
 
-const HUB = 'Yavo Hub'
+const HUB_LABEL = 'Yavo Hub'
 const RESTART_MS = 3000
 /**
  * Each pull takes minutes. Browsers only send six requests at a time, so with more pulls the rest
@@ -32,7 +32,7 @@ function restartQuestion(label: string): string {
   if (['PostgreSQL', 'MinIO'].includes(label)) {
     return `Restart ${label}? This will briefly interrupt the ${label} service and may affect other running services. Continue?`
   }
-  if (label === HUB) {
+  if (label === HUB_LABEL) {
     return 'Restart Yavo Hub? You will be disconnected briefly while the server restarts.'
   }
   return `Restart ${label}?`
@@ -41,8 +41,8 @@ function restartQuestion(label: string): string {
 /** The container images of the hub's services, and functions to update and restart them. */
 export function useImages() {
   const pullingAll = ref(false)
-  const pulling = reactive(new Set<string>())
-  const restarting = reactive(new Set<string>())
+  const pullingImages = reactive(new Set<string>())
+  const restartingContainers = reactive(new Set<string>())
   /** The result of the last pull, by image. Any text other than these two is an error message. */
   const results = reactive(new Map<string, 'updated' | 'latest' | (string & {})>())
 
@@ -60,8 +60,8 @@ export function useImages() {
   const delayedReload = useTimeoutFn(() => images.reload(), RESTART_MS, { immediate: false })
 
   async function pull(image: string) {
-    if (pulling.has(image)) return
-    pulling.add(image)
+    if (pullingImages.has(image)) return
+    pullingImages.add(image)
     results.delete(image)
     try {
       const answer = await apiSend<{ updated?: boolean } | null>(
@@ -75,7 +75,7 @@ export function useImages() {
     } catch (error) {
       results.set(image, `Error: ${reasonOf(error)}`)
     } finally {
-      pulling.delete(image)
+      pullingImages.delete(image)
     }
   }
 
@@ -87,24 +87,33 @@ export function useImages() {
   }
 
   async function restart({ container, serviceLabel }: ContainerImage) {
-    if (!container || restarting.has(container)) return
+    if (!container || restartingContainers.has(container)) return
     const title = restartQuestion(serviceLabel)
     if (!(await confirmDialog({ title, confirmLabel: 'Restart' }))) return
-    restarting.add(container)
-    const wasThere = hubOnline.value
+    restartingContainers.add(container)
+    const wasOnline = hubOnline.value
     try {
       await apiSend('POST', '/system/images/restart', { container }, { slow: true })
       delayedReload.start()
     } catch (error) {
       // A hub that restarts itself can't send a response, so a lost connection isn't a failure
       // here. The images are shown again once the hub is back.
-      const isCutOff = wasThere && isHubUnavailable(error) && !hubErrorText(error)
-      if (serviceLabel === HUB && isCutOff) void images.reload()
+      const isCutOff = wasOnline && isHubUnavailable(error) && !hubErrorText(error)
+      if (serviceLabel === HUB_LABEL && isCutOff) void images.reload()
       else void noticeDialog(`Error restarting ${serviceLabel}: ${reasonOf(error)}`)
     } finally {
-      restarting.delete(container)
+      restartingContainers.delete(container)
     }
   }
 
-  return { images, pullingAll, pulling, restarting, results, pull, pullAll, restart }
+  return {
+    images,
+    pullingAll,
+    pullingImages,
+    restartingContainers,
+    results,
+    pull,
+    pullAll,
+    restart,
+  }
 }

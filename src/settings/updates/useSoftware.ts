@@ -14,7 +14,7 @@ export interface UpdateCheck {
 
 /** The hub's version, and functions to check for a newer one, install it, or go back. */
 export function useSoftware() {
-  const info = useSystemInfo()
+  const systemInfo = useSystemInfo()
   const version = useHubRecord<UpdateCheck | null>({ initial: null, load: readVersion })
   const isChecking = ref(false)
   const software = reactive({
@@ -28,7 +28,7 @@ export function useSoftware() {
     installing: false,
     rollingBack: false,
     /** Only a hub that manages its containers can go back to its previous version. */
-    canRollBack: computed(() => info.record.hasDockerSocket === true),
+    canRollBack: computed(() => systemInfo.record.hasDockerSocket === true),
 
     async check() {
       if (software.checking) return
@@ -46,14 +46,14 @@ export function useSoftware() {
         path: '/system/updates/install',
         question: 'Install update? System will restart.',
         confirmLabel: 'Install',
-        done: 'Update started. System will restart.',
+        successText: 'Update started. System will restart.',
       }),
     rollBack: () =>
       changeVersion('rollingBack', {
         path: '/system/updates/rollback',
         question: 'Rollback? System will restart.',
         confirmLabel: 'Rollback',
-        done: 'Rollback initiated. System will restart.',
+        successText: 'Rollback initiated. System will restart.',
       }),
   })
 
@@ -75,15 +75,15 @@ export function useSoftware() {
    */
   async function changeVersion(
     flag: 'installing' | 'rollingBack',
-    options: { path: string; question: string; confirmLabel: string; done: string },
+    options: { path: string; question: string; confirmLabel: string; successText: string },
   ) {
-    const { path, question, confirmLabel, done } = options
+    const { path, question, confirmLabel, successText } = options
     if (software[flag] || !(await confirmDialog({ title: question, confirmLabel }))) return
     software[flag] = true
     try {
       await version.send(apiSend('POST', path, null, { slow: true }))
       willRestart = true
-      void noticeDialog(done)
+      void noticeDialog(successText)
     } catch (error) {
       willRestart ||= isHubUnavailable(error)
       software[flag] = false

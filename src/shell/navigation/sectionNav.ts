@@ -13,8 +13,8 @@ export function createSectionNav() {
   const isActive = ref(false)
 
   function toggleSidebar() {
-    const flag = isDesktop.value ? desktopSidebarOpen : sidebarOpen
-    flag.value = !flag.value
+    const isOpen = isDesktop.value ? desktopSidebarOpen : sidebarOpen
+    isOpen.value = !isOpen.value
   }
   function closeSidebar() {
     sidebarOpen.value = false

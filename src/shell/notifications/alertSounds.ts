@@ -7,7 +7,7 @@ import { canSpeak, speak as say } from '@/media/audio/speech'
  * If the browser starts a beep later than this, drop it: browsers block sound until the user
  * touches the page, and by then a beep would mean nothing.
  */
-const TOO_LATE_MS = 2000
+const MAX_DELAY_MS = 2000
 
 const beeps = {
   critical: { frequency: 880, gain: 0.3, starts: [0, 0.2], length: 0.15 },
@@ -18,7 +18,7 @@ const beeps = {
  * Critical notifications are always played at full volume. All others use the volume that is set on
  * this device.
  */
-const loudness = (level: unknown) => (level === 'critical' ? 1 : getAudioVolume())
+const volumeFor = (level: unknown) => (level === 'critical' ? 1 : getAudioVolume())
 
 export const isUrgent = (level: unknown): level is keyof typeof beeps =>
   level === 'critical' || level === 'warning'
@@ -28,20 +28,20 @@ export async function beep(level: keyof typeof beeps): Promise<void> {
   if (isNativeApp()) return
   const { frequency, gain, starts, length } = beeps[level]
   try {
-    const asked = Date.now()
-    const context = getAlarmAudioContext()
-    await context.resume()
-    if (Date.now() - asked > TOO_LATE_MS) return
+    const requestedAt = Date.now()
+    const audioContext = getAlarmAudioContext()
+    await audioContext.resume()
+    if (Date.now() - requestedAt > MAX_DELAY_MS) return
     for (const start of starts) {
-      const volume = context.createGain()
-      volume.gain.value = gain * loudness(level)
-      volume.connect(context.destination)
-      const tone = context.createOscillator()
+      const gainNode = audioContext.createGain()
+      gainNode.gain.value = gain * volumeFor(level)
+      gainNode.connect(audioContext.destination)
+      const tone = audioContext.createOscillator()
       tone.frequency.value = frequency
-      tone.connect(volume)
-      tone.onended = () => volume.disconnect()
-      tone.start(context.currentTime + start)
-      tone.stop(context.currentTime + start + length)
+      tone.connect(gainNode)
+      tone.onended = () => gainNode.disconnect()
+      tone.start(audioContext.currentTime + start)
+      tone.stop(audioContext.currentTime + start + length)
     }
   } catch {
     // Without sound, the toast is still shown.
@@ -53,7 +53,7 @@ export function speak(text: string, level: unknown): void {
     console.warn('[NotificationToast] SpeechSynthesis API not available')
     return
   }
-  const volume = loudness(level)
+  const volume = volumeFor(level)
   // Even a silent text would interrupt the one that is being read aloud.
   if (volume === 0) return
   if (level === 'critical') void say(text, volume, 1.2)

@@ -6,9 +6,9 @@ export interface Look {
   tone: string
 }
 
-const other: Look = { icon: 'notifications', tone: 'text-faint' }
+const defaultLook: Look = { icon: 'notifications', tone: 'text-faint' }
 
-const kinds: Record<string, Look> = {
+const looksByType: Record<string, Look> = {
   device_alert: { icon: 'warning', tone: 'text-bad' },
   automation: { icon: 'play_circle', tone: 'text-info' },
   system: { icon: 'settings', tone: 'text-violet' },
@@ -17,19 +17,19 @@ const kinds: Record<string, Look> = {
   error: { icon: 'error', tone: 'text-bad' },
 }
 /** Toasts are looked up by `level` first, and by type only if there is no level. */
-const toasts: Record<string, Look> = {
-  ...kinds,
+const toastLooks: Record<string, Look> = {
+  ...looksByType,
   routine: { icon: 'schedule', tone: 'text-violet' },
   critical: { icon: 'crisis_alert', tone: 'text-bad' },
   warning: { icon: 'warning', tone: 'text-warn' },
 }
 
-const lookIn = (looks: Record<string, Look>, key: string) =>
-  Object.hasOwn(looks, key) ? looks[key]! : other
+const findLook = (looks: Record<string, Look>, key: string) =>
+  Object.hasOwn(looks, key) ? looks[key]! : defaultLook
 
-export const lookOfKind = (kind: string) => lookIn(kinds, kind)
+export const lookOfType = (type: string) => findLook(looksByType, type)
 export const lookOfToast = ({ level, notification_type }: Notification) =>
-  lookIn(toasts, level || notification_type)
+  findLook(toastLooks, level || notification_type)
 
 /**
  * Returns whether a notification is urgent. Urgent ones always get a toast, which is shown for

@@ -11,7 +11,7 @@ import type { Notification } from './types'
  * How many of the newest notifications are checked after a reconnect, to find the ones that were
  * missed.
  */
-const NEWEST = 50
+const NEWEST_LIMIT = 50
 /** If the hub doesn't respond, it is asked again after this time. */
 const RETRY_MS = 10_000
 
@@ -29,43 +29,44 @@ const isFromAutomation = ({ notification_type }: Notification) =>
  * critical ones that were missed, and then calls `onCaughtUp`.
  */
 export function useNewNotifications(onCaughtUp: () => Promise<void>) {
-  const news = createEventHook<[Notification]>()
+  const newNotificationHook = createEventHook<[Notification]>()
   /**
    * Shows after a reconnect which notifications are new: the ids of the newest ones at the last
-   * connect. `announced` has the ids of critical ones that were announced since. Timestamps
+   * connect. `announcedIds` has the ids of critical ones that were announced since. Timestamps
    * can't tell, because a device's clock may be minutes off.
    */
   let knownIds: Set<string> | null = null
-  const announced = new Set<string>()
+  const announcedIds = new Set<string>()
   /**
    * Collects the less important notifications that arrive together, in one turn of the event loop.
    */
-  let turn: { isFirst: boolean; newest: Notification } | null = null
+  let pendingBatch: { wasEmpty: boolean; newest: Notification } | null = null
 
-  /** Announces a notification. `isFirst` means that the list was empty before. */
-  function announce(notification: Notification, isFirst: boolean) {
+  /** Announces a notification. `wasEmpty` means that the list was empty before. */
+  function announce(notification: Notification, wasEmpty: boolean) {
     if (isAlert(notification) || isFromAutomation(notification)) announceAlways(notification)
-    else announceNewest(notification, isFirst)
+    else announceNewest(notification, wasEmpty)
   }
 
   function announceAlways(notification: Notification) {
     const { notification_id: id } = notification
     // After a reconnect, the same notification may come as a live event and in the list.
-    if (announced.has(id)) return
-    if (isCritical(notification)) announced.add(id)
-    void news.trigger(notification)
+    if (announcedIds.has(id)) return
+    if (isCritical(notification)) announcedIds.add(id)
+    void newNotificationHook.trigger(notification)
   }
 
   /**
    * If several less important notifications arrive together, announces only the newest. If the list
    * was empty before, announces none.
    */
-  function announceNewest(newest: Notification, isFirst: boolean) {
-    if (turn) return void (turn.newest = newest)
-    turn = { isFirst, newest }
+  function announceNewest(newest: Notification, wasEmpty: boolean) {
+    if (pendingBatch) return void (pendingBatch.newest = newest)
+    pendingBatch = { wasEmpty, newest }
     queueMicrotask(() => {
-      if (turn && !turn.isFirst) void news.trigger(turn.newest)
-      turn = null
+      if (pendingBatch && !pendingBatch.wasEmpty)
+        void newNotificationHook.trigger(pendingBatch.newest)
+      pendingBatch = null
     })
   }
 
@@ -79,7 +80,7 @@ export function useNewNotifications(onCaughtUp: () => Promise<void>) {
     retry.stop()
     const isSame = sameSession()
     try {
-      const newest = await notificationsApi.getAll({ limit: NEWEST })
+      const newest = await notificationsApi.getAll({ limit: NEWEST_LIMIT })
       if (!isSame()) return
       announceMissed(newest)
       await onCaughtUp()
@@ -92,24 +93,24 @@ export function useNewNotifications(onCaughtUp: () => Promise<void>) {
 
   /** Announces the critical ones that were missed, oldest first. */
   function announceMissed(newest: Notification[]) {
-    const before = knownIds
+    const previousIds = knownIds
     knownIds = new Set(newest.map(({ notification_id: id }) => id))
-    if (!before) return
+    if (!previousIds) return
     // Only those above the first known id are new. If the user has deleted some on another device,
     // older ones have moved up into this list.
-    const end = newest.findIndex(({ notification_id: id }) => before.has(id))
+    const firstKnownIndex = newest.findIndex(({ notification_id: id }) => previousIds.has(id))
     newest
-      .slice(0, end < 0 ? undefined : end)
+      .slice(0, firstKnownIndex < 0 ? undefined : firstKnownIndex)
       .filter((item) => isCritical(item) && !item.is_read)
       .reverse()
       .forEach(announceAlways)
   }
 
-  function forget() {
+  function reset() {
     retry.stop()
-    knownIds = turn = null
-    announced.clear()
+    knownIds = pendingBatch = null
+    announcedIds.clear()
   }
 
-  return { onNewNotification: news.on, announce, forget }
+  return { onNewNotification: newNotificationHook.on, announce, reset }
 }

@@ -14,7 +14,7 @@ import type {
 import { useNewNotifications } from './useNewNotifications'
 
 /** The longest list that live events may build up. A page can stay open for months. */
-const KEPT = 500
+const MAX_LIVE_NOTIFICATIONS = 500
 
 /** The signed-in user's notifications. New ones arrive as live events on every page. */
 export const useNotificationsStore = defineStore('notifications', () => {
@@ -37,9 +37,9 @@ export const useNotificationsStore = defineStore('notifications', () => {
   })
   const notificationTypes = computed(() => [...notificationsByType.value.keys()])
 
-  const news = useNewNotifications(updateUnreadCount)
-  const reads = latestWins()
-  let session = 0
+  const newNotifications = useNewNotifications(updateUnreadCount)
+  const listLoads = latestWins()
+  let sessionCount = 0
 
   function handleIncomingNotification(payload: Partial<Notification> & { type?: string }) {
     const { notification_id: id, notification_type, type } = payload
@@ -59,18 +59,18 @@ export const useNotificationsStore = defineStore('notifications', () => {
       sound: payload.sound,
       device_id: payload.device_id,
     }
-    const isFirst = notifications.value.length === 0
-    const limit = Math.max(KEPT, notifications.value.length)
+    const wasEmpty = notifications.value.length === 0
+    const limit = Math.max(MAX_LIVE_NOTIFICATIONS, notifications.value.length)
     notifications.value = [notification, ...notifications.value].slice(0, limit)
     unreadCount.value++
     console.log('[NotificationStore] New notification added')
-    news.announce(notification, isFirst)
+    newNotifications.announce(notification, wasEmpty)
   }
   onHubEvent('notification', handleIncomingNotification)
 
   /** Never rejects. After a failure, `error` has the reason and the list stays as it was. */
   async function fetchNotifications(filters?: NotificationFilters): Promise<void> {
-    const isLatest = reads()
+    const isLatest = listLoads()
     loading.value = true
     error.value = null
     try {
@@ -89,10 +89,10 @@ export const useNotificationsStore = defineStore('notifications', () => {
   }
 
   async function updateUnreadCount(): Promise<void> {
-    const mine = session
+    const initialSession = sessionCount
     try {
       const { count } = await notificationsApi.getUnreadCount()
-      if (mine === session) unreadCount.value = count ?? 0
+      if (initialSession === sessionCount) unreadCount.value = count ?? 0
     } catch (reason) {
       console.error('[NotificationStore] Error updating unread count:', reason)
     }
@@ -102,53 +102,53 @@ export const useNotificationsStore = defineStore('notifications', () => {
    * Sends a change to the hub, and applies it here after the hub has confirmed it. After a failure,
    * sets `error` and rejects.
    */
-  async function change<T>(
-    run: () => Promise<T>,
+  async function sendChange<T>(
+    request: () => Promise<T>,
     apply: (answer: T) => void,
-    done: string,
-    [failure, log]: [failure: string, log: string],
+    successLog: string,
+    [errorText, errorLog]: [failure: string, log: string],
   ): Promise<void> {
-    const mine = session
+    const initialSession = sessionCount
     try {
-      const answer = await run()
-      if (mine !== session) return
+      const answer = await request()
+      if (initialSession !== sessionCount) return
       apply(answer)
-      console.log(`[NotificationStore] ${done}`)
+      console.log(`[NotificationStore] ${successLog}`)
     } catch (reason) {
-      if (mine === session) error.value = (reason as Error).message || failure
-      console.error(`[NotificationStore] ${log}`, reason)
+      if (initialSession === sessionCount) error.value = (reason as Error).message || errorText
+      console.error(`[NotificationStore] ${errorLog}`, reason)
       throw reason
     }
   }
 
   const isUnread = (id: string) =>
     notifications.value.some((item) => item.notification_id === id && !item.is_read)
-  const countDown = (id: string) => {
+  const decreaseUnreadCount = (id: string) => {
     if (isUnread(id)) unreadCount.value = Math.max(0, unreadCount.value - 1)
   }
-  function showRead(isMeant: (item: Notification) => boolean) {
-    const read = { is_read: true, read_at: new Date().toISOString() }
+  function markReadInList(matches: (item: Notification) => boolean) {
+    const readFields = { is_read: true, read_at: new Date().toISOString() }
     notifications.value = notifications.value.map((item) =>
-      !item.is_read && isMeant(item) ? { ...item, ...read } : item,
+      !item.is_read && matches(item) ? { ...item, ...readFields } : item,
     )
   }
 
   const markAsRead = (id: string) =>
-    change(
+    sendChange(
       () => notificationsApi.markAsRead(id),
       () => {
-        countDown(id)
-        showRead((item) => item.notification_id === id)
+        decreaseUnreadCount(id)
+        markReadInList((item) => item.notification_id === id)
       },
       `Marked notification as read: ${id}`,
       ['Failed to mark notification as read', 'Error marking as read:'],
     )
 
   const markAllAsRead = () =>
-    change(
+    sendChange(
       notificationsApi.markAllAsRead,
       () => {
-        showRead(() => true)
+        markReadInList(() => true)
         unreadCount.value = 0
       },
       'Marked all notifications as read',
@@ -156,10 +156,10 @@ export const useNotificationsStore = defineStore('notifications', () => {
     )
 
   const deleteNotification = (id: string) =>
-    change(
+    sendChange(
       () => notificationsApi.delete(id),
       () => {
-        countDown(id)
+        decreaseUnreadCount(id)
         notifications.value = notifications.value.filter((item) => item.notification_id !== id)
       },
       `Deleted notification: ${id}`,
@@ -167,7 +167,7 @@ export const useNotificationsStore = defineStore('notifications', () => {
     )
 
   const deleteAll = () =>
-    change(
+    sendChange(
       notificationsApi.deleteAll,
       () => {
         notifications.value = []
@@ -178,7 +178,7 @@ export const useNotificationsStore = defineStore('notifications', () => {
     )
 
   const fetchPreferences = () =>
-    change(
+    sendChange(
       notificationsApi.getPreferences,
       (answer) => (preferences.value = answer ?? []),
       'Fetched preferences',
@@ -186,11 +186,13 @@ export const useNotificationsStore = defineStore('notifications', () => {
     )
 
   const updatePreferences = (update: NotificationPreferenceUpdate) =>
-    change(
+    sendChange(
       () => notificationsApi.updatePreferences(update),
       () => {
         preferences.value = preferences.value.map((item) =>
-          item.notification_type === update.notificationType ? updated(item, update) : item,
+          item.notification_type === update.notificationType
+            ? applyPreferenceUpdate(item, update)
+            : item,
         )
       },
       'Updated preferences',
@@ -198,14 +200,14 @@ export const useNotificationsStore = defineStore('notifications', () => {
     )
 
   function reset() {
-    session++
-    reads.drop()
+    sessionCount++
+    listLoads.drop()
     notifications.value = []
     preferences.value = []
     unreadCount.value = 0
     loading.value = false
     error.value = null
-    news.forget()
+    newNotifications.reset()
   }
   onSessionEnd(reset)
 
@@ -222,7 +224,7 @@ export const useNotificationsStore = defineStore('notifications', () => {
      * Calls a listener for each notification that should get a toast. `useNewNotifications` decides
      * which ones do.
      */
-    onNewNotification: news.onNewNotification,
+    onNewNotification: newNotifications.onNewNotification,
     handleIncomingNotification,
     fetchNotifications,
     updateUnreadCount,
@@ -236,7 +238,7 @@ export const useNotificationsStore = defineStore('notifications', () => {
   }
 })
 
-const updated = (
+const applyPreferenceUpdate = (
   preference: NotificationPreference,
   { pushEnabled, inAppEnabled, emailEnabled }: NotificationPreferenceUpdate,
 ): NotificationPreference => ({

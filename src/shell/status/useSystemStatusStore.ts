@@ -31,9 +31,9 @@ export interface SystemEvent {
   createdAt: string
 }
 
-const PAGE = 20
-const LIVE_LOG = 100
-const REREAD_DELAY = 2000
+const PAGE_SIZE = 20
+const MAX_LIVE_EVENTS = 100
+const RELOAD_DELAY_MS = 2000
 const itemDefaults = { deviceName: '', valueName: '', notificationLevel: 'alert' } as const
 const levels = ['error', 'warning', 'alert'] as const
 
@@ -51,12 +51,12 @@ export const useSystemStatusStore = defineStore('systemStatus', () => {
   const warningCount = computed(countOf('warning'))
   const alertCount = computed(countOf('alert'))
   const totalCount = computed(() => statusItems.value.length)
-  const failure = ref('')
+  const loadError = ref('')
   /** Why the status couldn't be loaded, if there is nothing else to show. */
-  const statusError = computed(() => (totalCount.value === 0 ? failure.value : ''))
+  const statusError = computed(() => (totalCount.value === 0 ? loadError.value : ''))
   /** True if the status isn't loaded, so the app can't claim that everything is fine. */
   const isUnknown = computed(
-    () => totalCount.value === 0 && (!initialized.value || Boolean(failure.value)),
+    () => totalCount.value === 0 && (!initialized.value || Boolean(loadError.value)),
   )
   const highestSeverity = computed(
     () =>
@@ -67,36 +67,36 @@ export const useSystemStatusStore = defineStore('systemStatus', () => {
   /** A map, because every value change of the whole home is looked up here. */
   const itemsByValue = computed(() => new Map(statusItems.value.map((item) => [keyOf(item), item])))
 
-  const statusReads = latestWins()
-  const eventReads = latestWins()
-  let reread: ReturnType<typeof setTimeout> | undefined
+  const statusLoads = latestWins()
+  const eventLoads = latestWins()
+  let reloadTimer: ReturnType<typeof setTimeout> | undefined
 
-  let isReadingStatus = false
+  let isLoadingStatus = false
 
   async function fetchStatusValues() {
-    const isLatest = statusReads()
-    isReadingStatus = true
+    const isLatest = statusLoads()
+    isLoadingStatus = true
     try {
       const answer = await apiJson<StatusItem[] | null>('/devices/status-values')
       if (!isLatest()) return
       statusItems.value = parseRecords<StatusItem>(answer ?? [], 'valueId', itemDefaults)
-      failure.value = ''
+      loadError.value = ''
     } catch (error) {
-      if (isLatest()) failure.value = reasonOf(error)
+      if (isLatest()) loadError.value = reasonOf(error)
       console.error('[systemStatus] Failed to fetch status values', error)
     } finally {
-      if (isLatest()) isReadingStatus = false
+      if (isLatest()) isLoadingStatus = false
     }
   }
 
   async function fetchEvents(reset = true) {
     if (!reset && loadingEvents.value) return
-    const isLatest = eventReads()
+    const isLatest = eventLoads()
     loadingEvents.value = true
     try {
       const offset = reset ? 0 : eventLog.value.length
       const answer = await apiJson<{ events?: SystemEvent[] } | SystemEvent[] | null>(
-        withQuery('/events', { limit: PAGE, offset }),
+        withQuery('/events', { limit: PAGE_SIZE, offset }),
       )
       if (!isLatest()) return
       const page = parseRecords<SystemEvent>(
@@ -115,25 +115,25 @@ export const useSystemStatusStore = defineStore('systemStatus', () => {
   }
   const loadMoreEvents = () => fetchEvents(false)
 
-  let reading: Promise<void> | null = null
+  let runningLoad: Promise<void> | null = null
 
   /**
    * Loads status and events. Calls during a running load share its result, unless another user has
    * signed in meanwhile.
    */
-  function readAll(): Promise<void> {
-    if (reading) return reading
-    const run: Promise<void> = afterFirstScreen().then(async () => {
-      if (reading !== run) return
+  function loadAll(): Promise<void> {
+    if (runningLoad) return runningLoad
+    const newLoad: Promise<void> = afterFirstScreen().then(async () => {
+      if (runningLoad !== newLoad) return
       await Promise.all([fetchStatusValues(), fetchEvents()])
-      if (reading !== run) return
-      reading = null
+      if (runningLoad !== newLoad) return
+      runningLoad = null
       initialized.value = true
     })
-    return (reading = run)
+    return (runningLoad = newLoad)
   }
   async function initialize() {
-    if (!initialized.value) await readAll()
+    if (!initialized.value) await loadAll()
     else if (eventsError.value) await fetchEvents()
   }
 
@@ -142,10 +142,10 @@ export const useSystemStatusStore = defineStore('systemStatus', () => {
     if (!item) {
       // This value may need attention now. Wait a moment, so that one request covers all changes
       // until then.
-      reread ??= setTimeout(() => {
-        reread = undefined
+      reloadTimer ??= setTimeout(() => {
+        reloadTimer = undefined
         void fetchStatusValues()
-      }, REREAD_DELAY)
+      }, RELOAD_DELAY_MS)
       return
     }
     if (isActive(change.value)) {
@@ -155,26 +155,26 @@ export const useSystemStatusStore = defineStore('systemStatus', () => {
       statusItems.value = statusItems.value.filter(({ valueId }) => valueId !== item.valueId)
     }
     // A response that is on its way may be older than this change and would undo it, so load again.
-    if (isReadingStatus) void fetchStatusValues()
+    if (isLoadingStatus) void fetchStatusValues()
   })
 
   onHubEvent<SystemEvent>('system_event', (event) => {
-    eventLog.value = withoutRepeats([event, ...eventLog.value]).slice(0, LIVE_LOG)
+    eventLog.value = withoutRepeats([event, ...eventLog.value]).slice(0, MAX_LIVE_EVENTS)
     void fetchStatusValues()
   })
 
   // The hub doesn't send events again that were missed while disconnected.
-  onHubConnect(() => void readAll())
+  onHubConnect(() => void loadAll())
 
   onSessionEnd(() => {
-    statusReads.drop()
-    isReadingStatus = false
-    eventReads.drop()
-    reading = null
-    clearTimeout(reread)
-    reread = undefined
+    statusLoads.drop()
+    isLoadingStatus = false
+    eventLoads.drop()
+    runningLoad = null
+    clearTimeout(reloadTimer)
+    reloadTimer = undefined
     statusItems.value = []
-    failure.value = eventsError.value = ''
+    loadError.value = eventsError.value = ''
     eventLog.value = []
     loadingEvents.value = false
     initialized.value = false

@@ -9,9 +9,9 @@ export function useSignOut() {
   const auth = useAuthStore()
   const router = useRouter()
   return async () => {
-    const signIn = isCloudMode() ? 'cloud' : 'hub'
-    if (!(await confirmSignOut(signIn))) return
-    deleteAllUnsaved(signIn)
+    const signInType = isCloudMode() ? 'cloud' : 'hub'
+    if (!(await confirmSignOut(signInType))) return
+    deleteAllUnsaved(signInType)
     auth.logout()
     // Outside the home the user is signed in through the cloud account, so sign out there too.
     if (isCloudMode()) auth.logoutFromCloud()

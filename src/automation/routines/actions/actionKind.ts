@@ -46,15 +46,15 @@ export function describeRoutineAction({ actionType, config }: RoutineAction): st
     case 'execute_scene':
       return 'Run scene'
     case 'send_notification':
-      return shortened(config.message ?? '', 50)
+      return truncate(config.message ?? '', 50)
     case 'send_webhook':
-      return `${config.method || 'POST'} ${shortened(config.url ?? '', 40)}`
+      return `${config.method || 'POST'} ${truncate(config.url ?? '', 40)}`
     default:
       return ''
   }
 }
 
-const shortened = (text: string, length: number) =>
+const truncate = (text: string, length: number) =>
   text.length > length ? `${text.slice(0, length)}...` : text
 
 export function isRoutineActionComplete({ actionType, config }: RoutineAction): boolean {

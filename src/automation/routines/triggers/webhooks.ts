@@ -17,15 +17,15 @@ export const getWebhookBaseUrl = () =>
  * Replaces a trigger's webhook address and returns the new one. The old address stops working.
  * Users replace an address that has leaked, so the error says if the old one is still valid.
  */
-export async function regenerateWebhook(triggerId: string, old?: string) {
+export async function regenerateWebhook(triggerId: string, oldHookId?: string) {
   const path = apiPath`/routines/triggers/${triggerId}/regenerate-hook`
   try {
     return await apiSend<{ hookId: string }>('POST', path)
   } catch (error) {
     // If there was no response, the hub may have replaced the address anyway, so read the stored
     // one.
-    const hookId = isHubUnavailable(error) ? await readStoredHookId(triggerId) : old
-    if (hookId && hookId !== old) return { hookId }
+    const hookId = isHubUnavailable(error) ? await readStoredHookId(triggerId) : oldHookId
+    if (hookId && hookId !== oldHookId) return { hookId }
     if (!hookId) throw error
     throw new Error(`The old URL is still valid: ${reasonOf(error)}`, { cause: error })
   }

@@ -37,7 +37,7 @@ export function useSceneValues(
    * The actions of every attempt to save. The hub may have stored any of them, even if the request
    * failed.
    */
-  const attempts: SceneAction[][] = []
+  const attemptedActions: SceneAction[][] = []
   /** The tables' content at the last successful save. */
   let lastSaved: SceneAction[] | undefined
 
@@ -47,15 +47,16 @@ export function useSceneValues(
    */
   async function prepareSave(): Promise<(() => Promise<void>) | undefined> {
     const initialActions = sceneActions.record.actions
-    const chosen = actionsFromRows(rows(), initialActions)
-    const stored = attempts.length === 0 ? actionsFromRows([], initialActions) : lastSaved
-    if (stored && isSameValue(chosen, stored)) return async () => {}
-    const kept = await confirmOtherActions(chosen)
-    if (!kept) return undefined
+    const newActions = actionsFromRows(rows(), initialActions)
+    const savedActions =
+      attemptedActions.length === 0 ? actionsFromRows([], initialActions) : lastSaved
+    if (savedActions && isSameValue(newActions, savedActions)) return async () => {}
+    const actionsToSave = await confirmOtherActions(newActions)
+    if (!actionsToSave) return undefined
     return async () => {
       lastSaved = undefined
-      await save(initialActions, kept)
-      lastSaved = chosen
+      await save(initialActions, actionsToSave)
+      lastSaved = newActions
     }
   }
 
@@ -64,35 +65,35 @@ export function useSceneValues(
    * keep or to remove those. Returns undefined if the user cancels.
    */
   async function confirmOtherActions(actions: SceneAction[]): Promise<SceneAction[] | undefined> {
-    const room = roomId()
-    const others = room
-      ? actionsWithoutRow(createValueRows(entities.devices, room, actions), actions)
+    const shownRoomId = roomId()
+    const otherActions = shownRoomId
+      ? actionsWithoutRow(createValueRows(entities.devices, shownRoomId, actions), actions)
       : []
-    if (others.length === 0) return actions
-    const [noun, them] = others.length === 1 ? ['action', 'it'] : ['actions', 'them']
+    if (otherActions.length === 0) return actions
+    const [noun, them] = otherActions.length === 1 ? ['action', 'it'] : ['actions', 'them']
     let isRemoved = false
     const isKept = await confirmDialog({
-      title: `Keep ${others.length} other ${noun}?`,
-      message: `This scene has ${others.length} ${noun} that the Actions tab doesn't list, such as those of other rooms.`,
+      title: `Keep ${otherActions.length} other ${noun}?`,
+      message: `This scene has ${otherActions.length} ${noun} that the Actions tab doesn't list, such as those of other rooms.`,
       confirmLabel: `Keep ${them}`,
       extraButton: { label: `Remove ${them}`, onSelect: () => (isRemoved = true) },
     })
-    if (isRemoved) return actions.filter((action) => !others.includes(action))
+    if (isRemoved) return actions.filter((action) => !otherActions.includes(action))
     return isKept ? actions : undefined
   }
 
-  async function save(begun: SceneAction[], actions: SceneAction[]) {
-    const now = (await readBeforeSave(() => readSceneActions(sceneId))) ?? begun
-    const merged = mergeOwnActions(now, begun, actions, attempts)
-    attempts.push(actions)
-    await apiSend('PUT', apiPath`/scenes/${sceneId}/actions`, merged)
+  async function save(oldActions: SceneAction[], actions: SceneAction[]) {
+    const hubActions = (await readBeforeSave(() => readSceneActions(sceneId))) ?? oldActions
+    const mergedActions = mergeOwnActions(hubActions, oldActions, actions, attemptedActions)
+    attemptedActions.push(actions)
+    await apiSend('PUT', apiPath`/scenes/${sceneId}/actions`, mergedActions)
   }
 
   return {
     sceneActions,
     table,
     /** False for an empty table, because saving it would remove all actions of the scene. */
-    isReady: computed(() => Boolean(table.value?.rows.length) && !table.value!.building),
+    isReady: computed(() => Boolean(table.value?.rows.length) && !table.value!.isLoading),
     prepareSave,
   }
 }

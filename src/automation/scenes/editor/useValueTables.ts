@@ -12,7 +12,7 @@ const PARALLEL_READS = 4
 export interface ValueTable {
   rows: ValueRow[]
   /** The options of its selects are still being loaded. */
-  building: boolean
+  isLoading: boolean
 }
 
 /**
@@ -20,21 +20,21 @@ export interface ValueTable {
  * first shown, and keeps the user's choices while another room is shown.
  */
 export function useValueTables(
-  shownRoom: () => string | null,
+  shownRoomId: () => string | null,
   actions: () => readonly SceneAction[],
 ) {
   const entities = useEntitiesStore()
   const tables = reactive(new Map<string, ValueTable>())
 
-  watch(shownRoom, async (room) => {
-    if (!room || tables.get(room)?.rows.length) return
+  watch(shownRoomId, async (roomId) => {
+    if (!roomId || tables.get(roomId)?.rows.length) return
     const table = reactive({
-      rows: createValueRows(entities.devices, room, actions()),
-      building: true,
+      rows: createValueRows(entities.devices, roomId, actions()),
+      isLoading: true,
     })
-    tables.set(room, table)
+    tables.set(roomId, table)
     await eachLimited(table.rows, PARALLEL_READS, readOptions)
-    table.building = false
+    table.isLoading = false
   })
 
   /** Loads the options of a select. If that fails, the list stays empty and the value unchanged. */
@@ -44,12 +44,12 @@ export function useValueTables(
       apiPath`/devices/values/${row.valueId}/options`,
     ).catch(() => null)
     row.trait.enum_options = answer?.enum_options ?? []
-    const [first] = row.trait.enum_options
-    if (first && !row.included) row.targetValue = first.value
+    const [firstOption] = row.trait.enum_options
+    if (firstOption && !row.included) row.targetValue = firstOption.value
   }
 
   return {
-    table: computed(() => tables.get(shownRoom() ?? '')),
+    table: computed(() => tables.get(shownRoomId() ?? '')),
     rows: () => [...tables.values()].flatMap(({ rows }) => rows),
   }
 }

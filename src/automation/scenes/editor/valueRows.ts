@@ -27,7 +27,7 @@ export function createValueRows(
   roomId: string,
   actions: readonly SceneAction[],
 ): ValueRow[] {
-  const targets = new Map(
+  const targetValues = new Map(
     targetsOf(actions).map(({ valueId, targetValue }) => [valueId, targetValue]),
   )
   return devices
@@ -39,7 +39,7 @@ export function createValueRows(
           const { valueKey = '' } = value
           // `traitOf` finds colours by "color" in the key, but some hubs write "Color".
           const trait = traitOf({ ...value, valueKey: valueKey.toLowerCase() })
-          const included = targets.has(value.id)
+          const included = targetValues.has(value.id)
           return {
             valueId: value.id,
             deviceId: device.id,
@@ -48,7 +48,7 @@ export function createValueRows(
             trait,
             included,
             targetValue: included
-              ? targets.get(value.id)
+              ? targetValues.get(value.id)
               : (value.currentValue ?? emptyValues[trait.trait_type]),
             currentValue: value.currentValue,
           }
@@ -61,8 +61,8 @@ export function createValueRows(
  * can't be set now, and those of other types.
  */
 export function actionsWithoutRow(rows: readonly ValueRow[], actions: readonly SceneAction[]) {
-  const listed = new Set(rows.map(({ valueId }) => valueId))
-  return actions.filter((action) => !listed.has(valueIdOf(action)))
+  const listedValueIds = new Set(rows.map(({ valueId }) => valueId))
+  return actions.filter((action) => !listedValueIds.has(valueIdOf(action)))
 }
 
 /**
@@ -74,21 +74,24 @@ export function actionsFromRows(
   rows: readonly ValueRow[],
   actions: readonly SceneAction[],
 ): SceneAction[] {
-  const byValue = new Map(rows.map((row) => [row.valueId, row]))
-  const last = new Map(actions.map((action) => [valueIdOf(action), action]))
-  const kept = actions.flatMap((action) => {
-    const row = byValue.get(valueIdOf(action))
+  const rowsByValueId = new Map(rows.map((row) => [row.valueId, row]))
+  const lastActions = new Map(actions.map((action) => [valueIdOf(action), action]))
+  const existingActions = actions.flatMap((action) => {
+    const row = rowsByValueId.get(valueIdOf(action))
     if (!row) return [action]
     if (!row.included) return []
-    if (last.get(row.valueId) !== action) return [action]
+    if (lastActions.get(row.valueId) !== action) return [action]
     return [{ ...action, config: { ...action.config, targetValue: row.targetValue } }]
   })
-  const added = rows
-    .filter(({ included, valueId }) => included && !last.has(valueId))
+  const addedActions = rows
+    .filter(({ included, valueId }) => included && !lastActions.has(valueId))
     .map(({ valueId, targetValue }) => ({
       actionType: 'set_device_value',
       config: { valueId, targetValue },
       delayMs: 0,
     }))
-  return [...kept, ...added].map((action, sortOrder) => ({ ...action, sortOrder }))
+  return [...existingActions, ...addedActions].map((action, sortOrder) => ({
+    ...action,
+    sortOrder,
+  }))
 }

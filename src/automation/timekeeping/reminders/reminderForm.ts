@@ -12,7 +12,7 @@ export interface ReminderForm {
   sound: string
 }
 
-export const repeats: { label: MessageKey; value: string }[] = [
+export const repeatOptions: { label: MessageKey; value: string }[] = [
   { label: 'views.reminders.repeatNone', value: '' },
   { label: 'views.reminders.repeatDaily', value: 'FREQ=DAILY' },
   { label: 'views.reminders.repeatWeekly', value: 'FREQ=WEEKLY' },
@@ -21,13 +21,13 @@ export const repeats: { label: MessageKey; value: string }[] = [
 ]
 
 export function reminderFormOf(reminder: Reminder | null, now = new Date()): ReminderForm {
-  const at = reminder ? new Date(reminder.remindAt) : addMinutes(now, 30)
-  const isValid = !Number.isNaN(at.getTime())
+  const dueDate = reminder ? new Date(reminder.remindAt) : addMinutes(now, 30)
+  const isValid = !Number.isNaN(dueDate.getTime())
   return {
     title: reminder?.title ?? '',
     description: reminder?.description ?? '',
-    date: isValid ? format(at, 'yyyy-MM-dd') : '',
-    time: isValid ? format(at, 'HH:mm') : '',
+    date: isValid ? format(dueDate, 'yyyy-MM-dd') : '',
+    time: isValid ? format(dueDate, 'HH:mm') : '',
     recurrence: reminder?.recurrence ?? '',
     sound: reminder?.sound ?? 'bell',
   }

@@ -9,7 +9,7 @@ interface Size {
 const DRAG_SPEED = 6
 
 // Adding 0 turns -0 into 0.
-const limited = (part: number) => Math.max(-1, Math.min(part, 1)) + 0
+const clampToOne = (part: number) => Math.max(-1, Math.min(part, 1)) + 0
 
 /**
  * Returns how to turn the camera after a drag, so that the picture follows the pointer: a drag to
@@ -17,8 +17,8 @@ const limited = (part: number) => Math.max(-1, Math.min(part, 1)) + 0
  * the screen but up for the camera, so only `x` changes its sign.
  */
 export const moveForDrag = (x: number, y: number, area: Size): PtzMove => ({
-  x: limited((-x * DRAG_SPEED) / area.width),
-  y: limited((y * DRAG_SPEED) / area.height),
+  x: clampToOne((-x * DRAG_SPEED) / area.width),
+  y: clampToOne((y * DRAG_SPEED) / area.height),
   zoom: 0,
 })
 
@@ -37,7 +37,7 @@ export function pointInPicture(
   const width = isSized ? picture.width * scale : area.width
   const height = isSized ? picture.height * scale : area.height
   return {
-    x: limited(((clientX - area.left - area.width / 2) / width) * 2),
-    y: limited(((area.top + area.height / 2 - clientY) / height) * 2),
+    x: clampToOne(((clientX - area.left - area.width / 2) / width) * 2),
+    y: clampToOne(((area.top + area.height / 2 - clientY) / height) * 2),
   }
 }

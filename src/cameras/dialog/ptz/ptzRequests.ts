@@ -24,14 +24,14 @@ function trackPtzRequests() {
    * Resolves to true once the hub has accepted the last request to go to a preset or point. Null if
    * there was none since the last move.
    */
-  let arrival: Promise<boolean> | null = null
+  let goToAccepted: Promise<boolean> | null = null
 
   return {
     /** `sent` resolves when the hub has responded. It must never reject. */
     trackMove(sent: Promise<unknown>) {
       latestStop.drop()
       latestGoTo.drop()
-      arrival = null
+      goToAccepted = null
       pendingMoves.add(sent)
       void sent.then(() => pendingMoves.delete(sent))
     },
@@ -43,13 +43,13 @@ function trackPtzRequests() {
     async stop(send: (isRepeated: boolean) => Promise<boolean>) {
       const isLatest = latestStop()
       for (let tries = 0; tries < STOP_TRIES && isLatest(); tries++) {
-        const overtaken = [...pendingMoves]
-        const isHeard = await send(tries > 0)
-        if (isHeard && overtaken.length === 0) return
-        await Promise.all(overtaken)
-        if (!isHeard) await promiseTimeout(STOP_RETRY_MS)
+        const earlierMoves = [...pendingMoves]
+        const hasResponse = await send(tries > 0)
+        if (hasResponse && earlierMoves.length === 0) return
+        await Promise.all(earlierMoves)
+        if (!hasResponse) await promiseTimeout(STOP_RETRY_MS)
         // If the camera was sent to a preset or point meanwhile, don't stop it.
-        if (await arrival) return
+        if (await goToAccepted) return
       }
     },
 
@@ -65,7 +65,7 @@ function trackPtzRequests() {
         return isLatest() && request()
       }
       const sent = send()
-      arrival = sent.then(
+      goToAccepted = sent.then(
         (answer) => answer !== false,
         () => false,
       )

@@ -23,9 +23,9 @@ const ERROR_INTERVAL_MS = 5000
  */
 export function usePtz(cameraId: string | number) {
   let isMoving = false
-  let pending: PtzMove | null = null
-  let joystick: ReturnType<typeof setTimeout> | undefined
-  let wheel: ReturnType<typeof setTimeout> | undefined
+  let pendingMove: PtzMove | null = null
+  let joystickTimer: ReturnType<typeof setTimeout> | undefined
+  let wheelTimer: ReturnType<typeof setTimeout> | undefined
   const requests = ptzRequestsOf(cameraId)
 
   /** Shows at most one error every five seconds, because one gesture sends many moves. */
@@ -57,33 +57,33 @@ export function usePtz(cameraId: string | number) {
 
   function stop() {
     isMoving = false
-    clearTimeout(joystick)
-    clearTimeout(wheel)
-    joystick = undefined
-    pending = null
+    clearTimeout(joystickTimer)
+    clearTimeout(wheelTimer)
+    joystickTimer = undefined
+    pendingMove = null
     void requests.stop((isRepeated) => send('stop', undefined, isRepeated))
   }
 
   function moveThrottled(direction: PtzMove) {
     move(direction)
-    pending = null
-    joystick = setTimeout(() => {
-      joystick = undefined
-      if (pending) moveThrottled(pending)
+    pendingMove = null
+    joystickTimer = setTimeout(() => {
+      joystickTimer = undefined
+      if (pendingMove) moveThrottled(pendingMove)
     }, MOVE_INTERVAL_MS)
   }
 
   /** Moves the camera in the joystick's direction. Zeros stop it at once. */
   function steer(direction: PtzMove) {
     if (!direction.x && !direction.y && !direction.zoom) stop()
-    else if (joystick) pending = direction
+    else if (joystickTimer) pendingMove = direction
     else moveThrottled(direction)
   }
 
-  function turnWheel(isCloser: boolean) {
+  function zoomByWheel(isCloser: boolean) {
     move({ x: 0, y: 0, zoom: isCloser ? WHEEL_SPEED : -WHEEL_SPEED })
-    clearTimeout(wheel)
-    wheel = setTimeout(stop, WHEEL_STOP_MS)
+    clearTimeout(wheelTimer)
+    wheelTimer = setTimeout(stop, WHEEL_STOP_MS)
   }
 
   function center(point: { x: number; y: number }) {
@@ -95,5 +95,5 @@ export function usePtz(cameraId: string | number) {
   useEventListener(document, 'visibilitychange', () => document.hidden && stopIfMoving())
   onScopeDispose(stopIfMoving)
 
-  return { move, stop, steer, turnWheel, center }
+  return { move, stop, steer, zoomByWheel, center }
 }

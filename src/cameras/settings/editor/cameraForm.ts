@@ -35,17 +35,22 @@ export const mergeWindows = [
  */
 export function formOfNewCamera(
   { config }: Pick<Integration, 'config'>,
-  found?: DiscoveredCamera,
+  discoveredCamera?: DiscoveredCamera,
 ): CameraForm {
-  const given = (name: string) => config?.[`default_${name}`]
+  const defaultOf = (name: string) => config?.[`default_${name}`]
   return {
-    name: found ? found.name || found.cameraName || found.hostname || 'Unknown Camera' : '',
-    hostname: found?.hostname ?? '',
-    port: found?.port ?? 80,
+    name: discoveredCamera
+      ? discoveredCamera.name ||
+        discoveredCamera.cameraName ||
+        discoveredCamera.hostname ||
+        'Unknown Camera'
+      : '',
+    hostname: discoveredCamera?.hostname ?? '',
+    port: discoveredCamera?.port ?? 80,
     use_https: false,
-    username: String(given('username') || 'admin'),
-    password: String(given('password') || getRuntimeConfig().cameraPassword || ''),
-    motion_event_merge_window_seconds: Number(given('motion_event_merge_window_seconds')) || 60,
+    username: String(defaultOf('username') || 'admin'),
+    password: String(defaultOf('password') || getRuntimeConfig().cameraPassword || ''),
+    motion_event_merge_window_seconds: Number(defaultOf('motion_event_merge_window_seconds')) || 60,
     motionDetectionEnabled: false,
     motionRecordingEnabled: false,
     secret: false,
@@ -106,6 +111,6 @@ export function fieldOfCamera(
   camera: CameraWithSettings,
   name: string & keyof CameraWithSettings,
 ): unknown {
-  const other = name.replace(/_(\w)/g, (_, letter: string) => letter.toUpperCase())
-  return camera[name] ?? (camera as unknown as Record<string, unknown>)[other]
+  const camelCaseName = name.replace(/_(\w)/g, (_, letter: string) => letter.toUpperCase())
+  return camera[name] ?? (camera as unknown as Record<string, unknown>)[camelCaseName]
 }

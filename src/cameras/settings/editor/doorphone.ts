@@ -28,8 +28,8 @@ export function doorphoneSettingsOf(camera: CameraWithSettings): CameraSipSettin
 }
 
 /**
- * Saves the doorphone's settings. `stored` is what the hub has stored. An empty text is only sent if
- * it clears a stored value.
+ * Saves the doorphone's settings. `stored` is what the hub has stored. An empty text is only sent
+ * if it clears a stored value.
  */
 export function saveDoorphone(
   cameraId: string,

@@ -6,22 +6,22 @@ import { testCamera, type CameraForm } from './cameraForm'
 /** Lets the hub test whether it can connect to a camera with the form's settings. */
 export function useCameraTest(integrationId: () => string, form: () => CameraForm) {
   const testing = ref(false)
-  const tested = useStatusLine()
+  const testStatus = useStatusLine()
 
   async function test() {
     if (testing.value) return
     testing.value = true
-    tested.show('Testing connection...', 'neutral', Infinity)
+    testStatus.show('Testing connection...', 'neutral', Infinity)
     try {
       await testCamera(integrationId(), form())
-      tested.show('Connection successful! Camera is compatible.', 'good', Infinity)
+      testStatus.show('Connection successful! Camera is compatible.', 'good', Infinity)
     } catch (error) {
       const reason = hubErrorText(error) ?? 'Connection failed. Check credentials and network.'
-      tested.show(reason, 'bad', Infinity)
+      testStatus.show(reason, 'bad', Infinity)
     } finally {
       testing.value = false
     }
   }
 
-  return { testing, tested, test }
+  return { testing, testStatus, test }
 }

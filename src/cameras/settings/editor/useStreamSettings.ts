@@ -24,7 +24,7 @@ export interface StreamProfile {
  */
 export function useStreamSettings(camera: CameraWithSettings) {
   const path = apiPath`/cameras/${camera.cameraId}`
-  const chosen = reactive({
+  const selection = reactive({
     profile: String(fieldOfCamera(camera, 'stream_profile') ?? ''),
     transport: String(fieldOfCamera(camera, 'rtsp_transport') ?? ''),
   })
@@ -36,11 +36,11 @@ export function useStreamSettings(camera: CameraWithSettings) {
     initial: [],
     shallow: true,
     async load() {
-      const told = unwrapData(await apiJson(`${path}/profiles`))
-      if (!isRecord(told)) return []
-      chosen.profile ||= String(told.selectedProfile ?? '')
-      chosen.transport ||= String(told.rtspTransport ?? '')
-      return parseRecords<StreamProfile>(told.profiles ?? [], 'token')
+      const answer = unwrapData(await apiJson(`${path}/profiles`))
+      if (!isRecord(answer)) return []
+      selection.profile ||= String(answer.selectedProfile ?? '')
+      selection.transport ||= String(answer.rtspTransport ?? '')
+      return parseRecords<StreamProfile>(answer.profiles ?? [], 'token')
     },
     errorText: (error) => hubErrorText(error) ?? 'Failed to load the profiles.',
     log: 'Error loading camera profiles:',
@@ -58,11 +58,11 @@ export function useStreamSettings(camera: CameraWithSettings) {
     const toasts = beginRequest()
     try {
       await apiSend('PUT', `${path}/stream-profile`, {
-        stream_profile: chosen.profile || null,
-        rtsp_transport: chosen.transport || null,
+        stream_profile: selection.profile || null,
+        rtsp_transport: selection.transport || null,
       })
-      const done = 'Stream settings applied. The stream will reconnect with the new profile.'
-      status.show(done, 'good', Infinity)
+      const successText = 'Stream settings applied. The stream will reconnect with the new profile.'
+      status.show(successText, 'good', Infinity)
       return true
     } catch (error) {
       const reason = hubErrorText(error) ?? 'Failed to update stream settings.'
@@ -74,5 +74,5 @@ export function useStreamSettings(camera: CameraWithSettings) {
     }
   }
 
-  return { chosen, profiles, applying, status, apply }
+  return { selection, profiles, applying, status, apply }
 }

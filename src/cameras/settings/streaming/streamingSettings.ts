@@ -136,17 +136,17 @@ export function numberError({ min, max, step = 1 }: StreamingNumber, value: numb
 
 /** Returns the error texts of all invalid fields. */
 export function settingsErrors(settings: StreamingSettings): Partial<Record<NumberName, string>> {
-  const refused = (Object.keys(numberFields) as NumberName[])
+  const errors = (Object.keys(numberFields) as NumberName[])
     .filter((name) => name !== 'mergeWindow' || settings.motionDetectionEnabled)
     .map((name) => [name, numberError(numberFields[name], settings[name])])
-    .filter(([, refusal]) => refusal)
-  return Object.fromEntries(refused)
+    .filter(([, errorText]) => errorText)
+  return Object.fromEntries(errors)
 }
 
 /** Estimates the storage in gigabytes for one camera that records all the time. */
 export function estimateStorage({ maxBitrate, retentionDays }: StreamingSettings) {
-  const rounded = (value: number) => Math.round(value * 100) / 100
-  const hour = rounded(((maxBitrate * 1000) / 8) * (3600 / 1024 ** 3))
-  const day = rounded(hour * 24)
-  return { hour, day, retention: rounded(day * retentionDays) }
+  const round = (value: number) => Math.round(value * 100) / 100
+  const hour = round(((maxBitrate * 1000) / 8) * (3600 / 1024 ** 3))
+  const day = round(hour * 24)
+  return { hour, day, retention: round(day * retentionDays) }
 }

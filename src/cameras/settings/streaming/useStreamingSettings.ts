@@ -13,16 +13,16 @@ export function useStreamingSettings() {
     initial: defaults,
     load: () => readStoredSettings(path, defaults),
     save: (settings) => apiSend('PUT', path, settings),
-    saved: () => 'Settings saved successfully',
+    successText: () => 'Settings saved successfully',
   })
 
-  const isChecked = ref(false)
-  const refusals = computed(() => (isChecked.value ? settingsErrors(form.record) : {}))
+  const wasSubmitted = ref(false)
+  const fieldErrors = computed(() => (wasSubmitted.value ? settingsErrors(form.record) : {}))
 
   const { submit } = form
   form.submit = async () => {
-    isChecked.value = true
-    if (Object.keys(refusals.value).length === 0) return submit()
+    wasSubmitted.value = true
+    if (Object.keys(fieldErrors.value).length === 0) return submit()
     form.status.show('Please correct the numbers marked above', 'bad', Infinity)
     return false
   }
@@ -32,5 +32,5 @@ export function useStreamingSettings() {
     if (await confirmDialog({ title, confirmLabel: 'Reset' })) form.record = { ...defaults }
   }
 
-  return { form, refusals, reset }
+  return { form, fieldErrors, reset }
 }

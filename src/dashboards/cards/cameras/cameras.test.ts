@@ -18,7 +18,7 @@ const camera = (cameraId: string, more: Partial<Camera> = {}): Camera => ({
   connected: true,
   ...more,
 })
-const pictures = () => vi.mocked(apiClient.get).mock.calls.map(([path]) => path)
+const requestedPictures = () => vi.mocked(apiClient.get).mock.calls.map(([path]) => path)
 
 beforeEach(() => {
   setActivePinia(createPinia())
@@ -36,11 +36,11 @@ beforeEach(() => {
 })
 
 async function show(card: Component, config: WidgetConfig) {
-  const shown = mount(card, { props: { widget: {}, config } })
+  const wrapper = mount(card, { props: { widget: {}, config } })
   await flushPromises()
-  return shown
+  return wrapper
 }
-const shownBy = (card: Awaited<ReturnType<typeof show>>) =>
+const shownCameraIds = (card: Awaited<ReturnType<typeof show>>) =>
   card.findAllComponents(CameraWidget).map((tile) => tile.props('cameraId'))
 
 test.each([
@@ -49,10 +49,10 @@ test.each([
   [17, '17', ['/cameras/17/snapshot']],
 ])(
   'the card for camera %j requests a picture only if the camera is connected',
-  async (id, name, asked) => {
+  async (id, name, expectedPaths) => {
     const card = await show(CameraCard, { deviceId: id })
     expect(card.getComponent(CameraWidget).props('cameraName')).toBe(name)
-    expect(pictures()).toEqual(asked)
+    expect(requestedPictures()).toEqual(expectedPaths)
   },
 )
 
@@ -60,18 +60,18 @@ test('a secret camera is hidden until the PIN is entered', async () => {
   const one = await show(CameraCard, { id: 'crib' })
   const list = await show(CameraListCard, {})
   expect(one.text()).toContain('Camera not found')
-  expect(shownBy(list)).toEqual(['gate', 'shed', '17'])
-  expect(pictures()).not.toContain('/cameras/crib/snapshot')
+  expect(shownCameraIds(list)).toEqual(['gate', 'shed', '17'])
+  expect(requestedPictures()).not.toContain('/cameras/crib/snapshot')
 
   useCamerasStore().secretUnlocked = true
   await flushPromises()
-  expect(shownBy(one)).toEqual(['crib'])
-  expect(shownBy(list)).toContain('crib')
-  expect(pictures()).toContain('/cameras/crib/snapshot')
+  expect(shownCameraIds(one)).toEqual(['crib'])
+  expect(shownCameraIds(list)).toContain('crib')
+  expect(requestedPictures()).toContain('/cameras/crib/snapshot')
 })
 
 test('chosen cameras are shown in their order, up to the limit', async () => {
   const config = { cameraIds: ['shed', 'gone', 'gate', '17'], maxCameras: 2 }
-  expect(shownBy(await show(CameraListCard, config))).toEqual(['shed', 'gate'])
+  expect(shownCameraIds(await show(CameraListCard, config))).toEqual(['shed', 'gate'])
   expect((await show(CameraListCard, { cameraIds: ['gone'] })).text()).toContain('No cameras found')
 })

@@ -1,5 +1,6 @@
 /**
- * Returns how many items a card shows: the stored number, or `fallback` if the field was left empty.
+ * Returns how many items a card shows: the stored number, or `fallback` if the field was left
+ * empty.
  */
 export function limitOf(stored: unknown, fallback: number): number {
   const limit = Math.floor(Number(stored))
@@ -14,8 +15,8 @@ export const idsOf = (stored: unknown): string[] =>
  * True if one of the names contains one of the search terms. The user types these separated by
  * commas.
  */
-export function matches(typed: string, ...names: unknown[]): boolean {
-  const words = typed
+export function matchesAnyTerm(searchText: string, ...names: unknown[]): boolean {
+  const words = searchText
     .toLowerCase()
     .split(',')
     .map((word) => word.trim())

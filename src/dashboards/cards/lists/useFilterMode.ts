@@ -11,22 +11,24 @@ const isSet = (value: unknown) => (Array.isArray(value) ? value.length > 0 : Boo
  */
 export function useFilterMode<N extends string, M extends string>(
   localConfig: Ref<WidgetConfig>,
-  none: N,
+  modeWithoutFilter: N,
   settings: Record<M, string>,
 ) {
   const entries = Object.entries(settings) as [M, string][]
-  const mode = ref(none) as Ref<N | M>
+  const mode = ref(modeWithoutFilter) as Ref<N | M>
   watch(
     localConfig,
-    (config) => (mode.value = entries.find(([, key]) => isSet(config[key]))?.[0] ?? none),
+    (config) =>
+      (mode.value = entries.find(([, key]) => isSet(config[key]))?.[0] ?? modeWithoutFilter),
     { immediate: true },
   )
 
-  function choose(next: N | M) {
-    mode.value = next
-    for (const [owner, key] of entries) {
+  function choose(newMode: N | M) {
+    mode.value = newMode
+    for (const [otherMode, key] of entries) {
       const value = localConfig.value[key]
-      if (owner !== next && isSet(value)) localConfig.value[key] = Array.isArray(value) ? [] : ''
+      if (otherMode !== newMode && isSet(value))
+        localConfig.value[key] = Array.isArray(value) ? [] : ''
     }
   }
 

@@ -11,7 +11,7 @@ interface RoomImage {
   imageUrl?: string | null
 }
 
-const AT_ONCE = 4
+const CONCURRENT_REQUESTS = 4
 
 /**
  * Loads the covers of rooms whose records have none, once for each room, and adds them to the
@@ -19,9 +19,9 @@ const AT_ONCE = 4
  */
 export function useMissingCovers(rooms: () => readonly Room[]) {
   const entities = useEntitiesStore()
-  const asked = new Set<string>()
+  const requestedIds = new Set<string>()
 
-  async function readCover(id: string) {
+  async function loadCover(id: string) {
     try {
       const answer = await apiJson(apiPath`/rooms/${id}/images`)
       const images = parseRecords<RoomImage>(answer ?? [], 'imageType')
@@ -33,10 +33,10 @@ export function useMissingCovers(rooms: () => readonly Room[]) {
   }
 
   watch(
-    () => rooms().filter(({ id, coverImageUrl }) => !coverImageUrl && !asked.has(id)),
-    (bare) => {
-      for (const { id } of bare) asked.add(id)
-      void eachLimited(bare, AT_ONCE, ({ id }) => readCover(id))
+    () => rooms().filter(({ id, coverImageUrl }) => !coverImageUrl && !requestedIds.has(id)),
+    (roomsWithoutCover) => {
+      for (const { id } of roomsWithoutCover) requestedIds.add(id)
+      void eachLimited(roomsWithoutCover, CONCURRENT_REQUESTS, ({ id }) => loadCover(id))
     },
     { immediate: true },
   )

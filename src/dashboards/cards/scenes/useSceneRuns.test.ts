@@ -16,12 +16,12 @@ test.each([
   async (status, body, reason) => {
     await signIn()
     const scope = effectScope()
-    const { running, run } = scope.run(useSceneRuns)!
+    const { runningIds, run } = scope.run(useSceneRuns)!
     hub.faults.fail('POST /scenes/good-night/execute', status, body)
     hub.home.sceneRuns.get('good-night')![0]!.errorMessage = 'The blind is disabled'
     await run({ id: 'good-night', sceneName: 'Good Night' })
     expect(useToastStore().toasts.at(-1)?.message).toBe(`Scene "Good Night" failed: ${reason}`)
-    expect(running.size).toBe(0)
+    expect(runningIds.size).toBe(0)
     scope.stop()
   },
 )

@@ -11,31 +11,31 @@ import { reasonOf } from '@/ui/useActions'
 const SETTLE_MS = 2000
 
 /**
- * Runs scenes, and shows a failure as a toast. `running` has the ids of the scenes that aren't
+ * Runs scenes, and shows a failure as a toast. `runningIds` has the ids of the scenes that aren't
  * finished yet. Until then, they can't be started again.
  */
 export function useSceneRuns() {
-  const running = shallowReactive(new Set<string>())
+  const runningIds = shallowReactive(new Set<string>())
   const timers = new Set<ReturnType<typeof setTimeout>>()
   onScopeDispose(() => timers.forEach(clearTimeout))
 
   async function run(scene: Pick<Scene, 'id' | 'sceneName'>) {
     const { id } = scene
-    if (running.has(id)) return
-    running.add(id)
+    if (runningIds.has(id)) return
+    runningIds.add(id)
     try {
       await runScene(scene)
       const timer = setTimeout(() => {
         timers.delete(timer)
-        running.delete(id)
+        runningIds.delete(id)
       }, SETTLE_MS)
       timers.add(timer)
     } catch (error) {
       console.error('Error executing scene:', error)
       useToast().error(reasonOf(error))
-      running.delete(id)
+      runningIds.delete(id)
     }
   }
 
-  return { running, run }
+  return { runningIds, run }
 }

@@ -4,9 +4,9 @@ import type { WidgetConfig } from '../../types'
  * Returns the address for the frame and the link. Returns null if it isn't an `http` or `https`
  * address.
  */
-export function pageAddress(typed: unknown): string | null {
+export function pageAddress(typedUrl: unknown): string | null {
   try {
-    const { protocol, href } = new URL(String(typed ?? ''))
+    const { protocol, href } = new URL(String(typedUrl ?? ''))
     return /^https?:$/.test(protocol) ? href : null
   } catch {
     return null
@@ -19,13 +19,13 @@ export function pageAddress(typed: unknown): string | null {
  * the user's tokens from `localStorage`.
  */
 export function sandboxOf(config: WidgetConfig, address: string): string {
-  const isOwn = new URL(address).origin === window.location.origin
+  const isOwnOrigin = new URL(address).origin === window.location.origin
   return [
     config.allowScripts === true && 'allow-scripts',
     config.allowForms === true && 'allow-forms',
     config.allowPopups === true && 'allow-popups',
     config.allowSameOrigin === true &&
-      !(isOwn && config.allowScripts === true) &&
+      !(isOwnOrigin && config.allowScripts === true) &&
       'allow-same-origin',
     'allow-presentation',
   ]

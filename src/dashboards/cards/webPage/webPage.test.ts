@@ -13,7 +13,12 @@ test.each([
   [undefined, null],
 ])('the typed address %j becomes %j', (typed, address) => expect(pageAddress(typed)).toBe(address))
 
-const all = { allowScripts: true, allowForms: true, allowPopups: true, allowSameOrigin: true }
+const allPermissions = {
+  allowScripts: true,
+  allowForms: true,
+  allowPopups: true,
+  allowSameOrigin: true,
+}
 test.each([
   [{}, 'https://radar.example/', 'allow-presentation'],
   [
@@ -22,12 +27,16 @@ test.each([
     'allow-scripts allow-popups allow-presentation',
   ],
   [
-    all,
+    allPermissions,
     'https://radar.example/',
     'allow-scripts allow-forms allow-popups allow-same-origin allow-presentation',
   ],
   // On a page of the client's own origin, scripts could remove the sandbox.
-  [all, `${location.origin}/x`, 'allow-scripts allow-forms allow-popups allow-presentation'],
+  [
+    allPermissions,
+    `${location.origin}/x`,
+    'allow-scripts allow-forms allow-popups allow-presentation',
+  ],
   [{ allowSameOrigin: true }, `${location.origin}/x`, 'allow-same-origin allow-presentation'],
 ])('with the settings %j, the page at %s gets the permissions %j', (config, address, sandbox) =>
   expect(sandboxOf(config, address)).toBe(sandbox),

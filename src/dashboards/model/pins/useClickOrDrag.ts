@@ -1,5 +1,5 @@
 /** How many pixels the pointer may move during a click, because fingers tremble. */
-const SLOP = 6
+const MAX_CLICK_MOVE = 6
 
 /**
  * Distinguishes a click from a drag that turned the view. Only a click may switch a device, open
@@ -15,6 +15,6 @@ export function useClickOrDrag() {
     },
     /** Clicks by keyboard have no position (their `detail` is 0), so they never count as moved. */
     hasMoved: ({ clientX, clientY, detail }: MouseEvent) =>
-      detail > 0 && Math.hypot(clientX - start.x, clientY - start.y) > SLOP,
+      detail > 0 && Math.hypot(clientX - start.x, clientY - start.y) > MAX_CLICK_MOVE,
   }
 }

@@ -19,37 +19,37 @@ interface Options {
 export function usePinDrag({ pointUnder, scaleOf, save }: Options) {
   /** The widget that is being dragged, with its new settings. */
   const draft = shallowRef<DashboardWidgetRecord | null>(null)
-  let release: (() => void) | undefined
+  let cancelDrag: (() => void) | undefined
 
   /**
-   * `follow` returns the settings that change with the pointer. It is called once per frame at
+   * `changesAt` returns the settings that change with the pointer. It is called once per frame at
    * most.
    */
   function drag(
     event: PointerEvent,
     widget: DashboardWidgetRecord,
-    follow: (event: PointerEvent) => WidgetConfig | undefined,
+    changesAt: (event: PointerEvent) => WidgetConfig | undefined,
   ) {
-    release?.()
-    let latest: PointerEvent | undefined
+    cancelDrag?.()
+    let lastEvent: PointerEvent | undefined
     let changes: WidgetConfig | undefined
     let frame = 0
 
     function step() {
       frame = 0
-      changes = (latest && follow(latest)) ?? changes
-      latest = undefined
+      changes = (lastEvent && changesAt(lastEvent)) ?? changes
+      lastEvent = undefined
       if (changes) draft.value = { ...widget, widgetConfig: { ...widget.widgetConfig, ...changes } }
     }
-    release = trackDrag(event, {
+    cancelDrag = trackDrag(event, {
       begin() {},
       move(at) {
-        latest = at
+        lastEvent = at
         frame ||= requestAnimationFrame(step)
       },
       end(isKept) {
         cancelAnimationFrame(frame)
-        if (latest) step()
+        if (lastEvent) step()
         draft.value = null
         if (isKept && changes) save(widget.id, changes)
       },
@@ -65,15 +65,16 @@ export function usePinDrag({ pointUnder, scaleOf, save }: Options) {
 
   function resize(event: PointerEvent, widget: DashboardWidgetRecord) {
     const { width, height } = pinSizeOf(widget)
-    const factor = scaleOf(widget)
-    const sized = (size: number, way: number) => Math.max(MIN_SIZE, Math.round(size + way / factor))
+    const scale = scaleOf(widget)
+    const resizeTo = (size: number, offset: number) =>
+      Math.max(MIN_SIZE, Math.round(size + offset / scale))
     drag(event, widget, ({ clientX, clientY }) => ({
-      w: sized(width, clientX - event.clientX),
-      h: sized(height, clientY - event.clientY),
+      w: resizeTo(width, clientX - event.clientX),
+      h: resizeTo(height, clientY - event.clientY),
     }))
   }
 
-  onScopeDispose(() => release?.())
+  onScopeDispose(() => cancelDrag?.())
 
   return { draft, move, resize }
 }

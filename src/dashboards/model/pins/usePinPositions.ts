@@ -16,8 +16,8 @@ export interface PinPosition {
 }
 
 /**
- * Returns a function that calculates where a widget's pin is on the screen now. The result is null if
- * the widget isn't placed yet, or is behind the camera.
+ * Returns a function that calculates where a widget's pin is on the screen now. The result is null
+ * if the widget isn't placed yet, or is behind the camera.
  */
 export function usePinPositions(scene: BimScene, view: () => HTMLElement | null) {
   const { project } = useBimPlacement(() => scene.state.value)

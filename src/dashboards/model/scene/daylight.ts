@@ -2,7 +2,7 @@ import { Color, Vector3 } from 'three'
 
 export interface Daylight {
   /** The sun's position. */
-  from: Vector3
+  sunPosition: Vector3
   sun: Color
   sunIntensity: number
   hemiSky: Color
@@ -17,10 +17,10 @@ const LOW_SUN = '#ff4400'
 
 /** The light at an hour of the day, from 0 to 24. */
 export function daylightAt(hour: number): Daylight {
-  const from = sunAt(hour)
+  const sunPosition = sunAt(hour)
   if (hour < 5.5 || hour > 18.5) {
     return {
-      from,
+      sunPosition,
       sun: new Color('#112244'),
       sunIntensity: 0.05,
       hemiSky: new Color('#080818'),
@@ -29,10 +29,10 @@ export function daylightAt(hour: number): Daylight {
       sky: new Color('#060610'),
     }
   }
-  if (hour < 8) return twilight(from, (hour - 5.5) / 2.5, '#ff7733')
-  if (hour > 16) return twilight(from, (18.5 - hour) / 2.5, '#ff5522')
+  if (hour < 8) return twilight(sunPosition, (hour - 5.5) / 2.5, '#ff7733')
+  if (hour > 16) return twilight(sunPosition, (18.5 - hour) / 2.5, '#ff5522')
   return {
-    from,
+    sunPosition,
     sun: new Color(DAY.sun),
     sunIntensity: 1.4,
     hemiSky: new Color(DAY.hemiSky),
@@ -43,28 +43,28 @@ export function daylightAt(hour: number): Daylight {
 }
 
 /**
- * The light around sunrise and sunset. `risen` is 0 with the sun on the horizon, and 1 in full
+ * The light around sunrise and sunset. `progress` is 0 with the sun on the horizon, and 1 in full
  * daylight.
  */
-function twilight(from: Vector3, risen: number, horizon: string): Daylight {
-  const mix = (low: string, high: string) => new Color(low).lerp(new Color(high), risen)
+function twilight(sunPosition: Vector3, progress: number, horizonColor: string): Daylight {
+  const mix = (low: string, high: string) => new Color(low).lerp(new Color(high), progress)
   return {
-    from,
+    sunPosition,
     sun: mix(LOW_SUN, DAY.sun),
-    sunIntensity: 0.3 + 1.1 * risen,
-    hemiSky: mix(horizon, DAY.hemiSky),
+    sunIntensity: 0.3 + 1.1 * progress,
+    hemiSky: mix(horizonColor, DAY.hemiSky),
     hemiGround: new Color('#8b7355'),
-    ambientIntensity: 0.25 + 0.35 * risen,
-    sky: mix(horizon, DAY.sky),
+    ambientIntensity: 0.25 + 0.35 * progress,
+    sky: mix(horizonColor, DAY.sky),
   }
 }
 
 function sunAt(hour: number): Vector3 {
   const isDay = hour >= 5.5 && hour <= 18.5
-  const along = (Math.min(Math.max(hour, 6), 18) - 6) / 12
-  const degrees = isDay ? Math.max(2, Math.sin(Math.PI * along) * 70) : -20
+  const dayProgress = (Math.min(Math.max(hour, 6), 18) - 6) / 12
+  const degrees = isDay ? Math.max(2, Math.sin(Math.PI * dayProgress) * 70) : -20
   const elevation = (degrees * Math.PI) / 180
-  const azimuth = along * Math.PI
+  const azimuth = dayProgress * Math.PI
   return new Vector3(
     Math.cos(elevation) * Math.sin(azimuth),
     Math.sin(elevation),

@@ -26,13 +26,13 @@ export interface IfcPart {
 const MAX_BLOCKING_MS = 12
 
 /**
- * Reads an IFC file and calls `take` for each part of the building. It pauses in between, so that
- * the page stays responsive, and stops when `isWanted` returns false.
+ * Reads an IFC file and calls `onPart` for each part of the building. It pauses in between, so that
+ * the page stays responsive, and stops when `shouldReload` returns false.
  */
 export async function readIfc(
   file: Uint8Array,
   isWanted: () => boolean,
-  take: (part: IfcPart) => void,
+  onPart: (part: IfcPart) => void,
 ): Promise<void> {
   const { IfcAPI, IFCSPACE, IFCOPENINGELEMENT, IFCOPENINGSTANDARDCASE } = await import('web-ifc')
   const reader = new IfcAPI()
@@ -40,7 +40,7 @@ export async function readIfc(
   await reader.Init()
   const model = open(reader, file)
   try {
-    keepOrigin(reader, model)
+    fixOrigin(reader, model)
     const pauseIfNeeded = createPauses()
     for (const type of reader.GetIfcEntityList(model)) {
       const isAir = [IFCSPACE, IFCOPENINGELEMENT, IFCOPENINGSTANDARDCASE].includes(type)
@@ -58,14 +58,14 @@ export async function readIfc(
 
   function takeElement({ expressID: elementId, geometries }: FlatMesh, layer: string) {
     for (let index = 0; index < geometries.size(); index++) {
-      const placed = geometries.get(index)
-      take({
+      const placedGeometry = geometries.get(index)
+      onPart({
         elementId,
         layer,
-        shapeId: placed.geometryExpressID,
-        shape: () => readShape(reader, model, placed),
-        color: placed.color,
-        matrix: placed.flatTransformation,
+        shapeId: placedGeometry.geometryExpressID,
+        shape: () => readShape(reader, model, placedGeometry),
+        color: placedGeometry.color,
+        matrix: placedGeometry.flatTransformation,
       })
     }
   }
@@ -88,14 +88,14 @@ function open(reader: IfcAPI, file: Uint8Array): number {
  * always be the first one of `StreamAllMeshes`, although `readIfc` reads the elements in another
  * order. The exception stops `StreamAllMeshes` after the first mesh.
  */
-function keepOrigin(reader: IfcAPI, model: number) {
-  const found = new Error('found')
+function fixOrigin(reader: IfcAPI, model: number) {
+  const stopSignal = new Error('found')
   try {
     reader.StreamAllMeshes(model, () => {
-      throw found
+      throw stopSignal
     })
   } catch (error) {
-    if (error !== found) throw error
+    if (error !== stopSignal) throw error
   }
 }
 
@@ -105,14 +105,14 @@ export const layerOf = (typeName: string, code: number) =>
 /** Reads a shape. `web-ifc` returns six numbers for each vertex: its position and its normal. */
 function readShape(reader: IfcAPI, model: number, { geometryExpressID }: PlacedGeometry): Shape {
   const geometry = reader.GetGeometry(model, geometryExpressID)
-  const corners = reader.GetVertexArray(geometry.GetVertexData(), geometry.GetVertexDataSize())
+  const vertexData = reader.GetVertexArray(geometry.GetVertexData(), geometry.GetVertexDataSize())
   const indices = reader.GetIndexArray(geometry.GetIndexData(), geometry.GetIndexDataSize())
   geometry.delete()
-  const positions = new Float32Array(corners.length / 2)
-  const normals = new Float32Array(corners.length / 2)
-  for (let from = 0, to = 0; from < corners.length; from += 6, to += 3) {
-    positions.set(corners.subarray(from, from + 3), to)
-    normals.set(corners.subarray(from + 3, from + 6), to)
+  const positions = new Float32Array(vertexData.length / 2)
+  const normals = new Float32Array(vertexData.length / 2)
+  for (let from = 0, to = 0; from < vertexData.length; from += 6, to += 3) {
+    positions.set(vertexData.subarray(from, from + 3), to)
+    normals.set(vertexData.subarray(from + 3, from + 6), to)
   }
   return { positions, normals, indices }
 }
@@ -123,9 +123,9 @@ function readShape(reader: IfcAPI, model: number, { geometryExpressID }: PlacedG
  * browsers delay the timers of hidden pages by up to a second.
  */
 function createPauses() {
-  let last = performance.now()
+  let lastPause = performance.now()
   return async () => {
-    if (performance.now() - last < MAX_BLOCKING_MS) return
+    if (performance.now() - lastPause < MAX_BLOCKING_MS) return
     await new Promise<void>((resolve) => {
       const { port1, port2 } = new MessageChannel()
       port1.onmessage = () => {
@@ -134,6 +134,6 @@ function createPauses() {
       }
       port2.postMessage(null)
     })
-    last = performance.now()
+    lastPause = performance.now()
   }
 }

@@ -19,7 +19,7 @@ import type { IfcPart } from './ifcReader'
 
 export type ModelMesh = BatchedMesh & { material: MeshLambertMaterial }
 
-interface Placed {
+interface PlacedPart {
   shape: BufferGeometry
   matrix: Matrix4
   /** Red, green, blue and opacity. */
@@ -36,7 +36,7 @@ interface Placed {
 export class ModelParts {
   readonly group = new Group()
   meshes: ModelMesh[] = []
-  private readonly placed: Placed[] = []
+  private readonly placedParts: PlacedPart[] = []
   private readonly shapes = new Map<number, BufferGeometry>()
   private readonly layers = new Map<string, { mesh: ModelMesh; instance: number }[]>()
 
@@ -59,7 +59,7 @@ export class ModelParts {
     }
     if (geometry.index?.count === 0) return
     const { r, g, b } = new Color().setRGB(x, y, z, SRGBColorSpace)
-    this.placed.push({
+    this.placedParts.push({
       shape: geometry,
       matrix: new Matrix4().fromArray(matrix),
       color: new Vector4(r, g, b, w),
@@ -72,7 +72,7 @@ export class ModelParts {
   addPlaceholder() {
     const shape = new BoxGeometry(10, 3, 6).deleteAttribute('uv')
     const { r, g, b } = new Color('#4488aa')
-    this.placed.push({
+    this.placedParts.push({
       shape,
       matrix: new Matrix4().setPosition(0, 1.5, 0),
       color: new Vector4(r, g, b, 1),
@@ -83,12 +83,15 @@ export class ModelParts {
 
   /** Creates the meshes. Call this when all parts have been added. */
   build() {
-    const isGlass = ({ color }: Placed) => color.w < 1
-    const batches = [this.placed.filter((part) => !isGlass(part)), this.placed.filter(isGlass)]
-    this.meshes = batches.filter(({ length }) => length > 0).map((parts) => this.batch(parts))
+    const isGlass = ({ color }: PlacedPart) => color.w < 1
+    const batches = [
+      this.placedParts.filter((part) => !isGlass(part)),
+      this.placedParts.filter(isGlass),
+    ]
+    this.meshes = batches.filter(({ length }) => length > 0).map((parts) => this.createMesh(parts))
     if (this.meshes.length > 0) this.group.add(...this.meshes)
     this.shapes.clear()
-    this.placed.length = 0
+    this.placedParts.length = 0
   }
 
   setLayerVisible(name: string, visible: boolean) {
@@ -126,12 +129,12 @@ export class ModelParts {
     }
   }
 
-  private batch(parts: Placed[]): ModelMesh {
+  private createMesh(parts: PlacedPart[]): ModelMesh {
     const shapes = [...new Set(parts.map(({ shape }) => shape))]
     const sum = (count: (shape: BufferGeometry) => number) =>
       shapes.reduce((total, shape) => total + count(shape), 0)
-    const corners = sum((shape) => shape.getAttribute('position').count)
-    const indices = sum((shape) => shape.index?.count ?? 0)
+    const vertexCount = sum((shape) => shape.getAttribute('position').count)
+    const indexCount = sum((shape) => shape.index?.count ?? 0)
     const isGlass = parts[0]!.color.w < 1
     const material = new MeshLambertMaterial({
       transparent: isGlass,
@@ -141,7 +144,7 @@ export class ModelParts {
       clipShadows: true,
     })
     if (!isGlass) material.onBeforeCompile = fillCuts
-    const mesh = new BatchedMesh(parts.length, corners, indices, material) as ModelMesh
+    const mesh = new BatchedMesh(parts.length, vertexCount, indexCount, material) as ModelMesh
     // Don't check which parts are in view. Most of a house usually is, so checking would cost more
     // than it saves.
     mesh.perObjectFrustumCulled = mesh.sortObjects = false
@@ -154,9 +157,9 @@ export class ModelParts {
       mesh.setMatrixAt(instance, matrix)
       mesh.setColorAt(instance, color)
       if (layer !== null) {
-        const onLayer = this.layers.get(layer) ?? []
-        this.layers.set(layer, onLayer)
-        onLayer.push({ mesh, instance })
+        const layerParts = this.layers.get(layer) ?? []
+        this.layers.set(layer, layerParts)
+        layerParts.push({ mesh, instance })
       }
       return elementId
     })

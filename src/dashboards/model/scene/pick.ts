@@ -18,7 +18,7 @@ export interface Hit {
 }
 
 /** Finds the nearest visible surface under a point of the window. */
-export function pick(
+export function pickSurface(
   { camera, raycaster }: Pick<World, 'camera' | 'raycaster'>,
   { clientX, clientY }: { clientX: number; clientY: number },
   container: HTMLElement,
@@ -39,8 +39,8 @@ const isCut = ({ material }: ModelMesh, point: Vector3) =>
   material.clippingPlanes?.some((plane) => plane.distanceToPoint(point) < 0)
 
 function surfaceOf({ object, point, face, batchId = 0 }: Intersection<ModelMesh>): Hit {
-  const turned = new Matrix3().getNormalMatrix(object.getMatrixAt(batchId, new Matrix4()))
-  const normal = face?.normal.clone().applyMatrix3(turned).normalize() ?? new Vector3(0, 1, 0)
+  const normalMatrix = new Matrix3().getNormalMatrix(object.getMatrixAt(batchId, new Matrix4()))
+  const normal = face?.normal.clone().applyMatrix3(normalMatrix).normalize() ?? new Vector3(0, 1, 0)
   const elements = object.userData.elements as (number | null)[]
   return { point, normal, elementId: elements[batchId] ?? null }
 }

@@ -1,5 +1,5 @@
 /** The longest step of a movement, in seconds. Without it the camera would jump after a pause. */
-const MAX_STEP = 0.1
+const MAX_FRAME_SECONDS = 0.1
 
 /**
  * Draws frames only when they are needed: `wake` requests one, and as long as `draw` returns true,
@@ -7,14 +7,14 @@ const MAX_STEP = 0.1
  */
 export function createRenderLoop(draw: (seconds: number) => boolean) {
   let request = 0
-  let last = 0
+  let lastTime = 0
 
   function step(now: number) {
     request = 0
-    const seconds = last ? Math.min((now - last) / 1000, MAX_STEP) : 0
-    last = now
+    const seconds = lastTime ? Math.min((now - lastTime) / 1000, MAX_FRAME_SECONDS) : 0
+    lastTime = now
     if (draw(seconds)) wake()
-    else if (!request) last = 0
+    else if (!request) lastTime = 0
   }
 
   function wake() {
@@ -23,7 +23,7 @@ export function createRenderLoop(draw: (seconds: number) => boolean) {
 
   function stop() {
     cancelAnimationFrame(request)
-    request = last = 0
+    request = lastTime = 0
   }
 
   return { wake, stop }

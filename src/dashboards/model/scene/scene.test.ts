@@ -4,16 +4,16 @@ import { endSession } from '@/core/session'
 import { daylightAt } from './daylight'
 import { createRenderLoop } from './renderLoop'
 import { layerOf } from './ifcReader'
-import { isAtTarget, moveByKeys, stepBack, walk } from './moves'
+import { isAtTarget, moveByKeys, stepBack, moveForward } from './cameraMoves'
 import { getBimSceneState } from './sceneState'
 import type { World } from './world'
 
 afterEach(() => endSession())
 
 test('the light depends on the time of day', () => {
-  const told = (hour: number) => {
-    const { from, sun, sunIntensity, sky } = daylightAt(hour)
-    const elevation = (Math.asin(from.y / from.length()) * 180) / Math.PI
+  const lightAt = (hour: number) => {
+    const { sunPosition, sun, sunIntensity, sky } = daylightAt(hour)
+    const elevation = (Math.asin(sunPosition.y / sunPosition.length()) * 180) / Math.PI
     return [
       Math.round(elevation),
       `#${sun.getHexString()}`,
@@ -21,13 +21,17 @@ test('the light depends on the time of day', () => {
       sky.getHexString(),
     ]
   }
-  expect(told(5.5)).toEqual([2, '#ff4400', 0.3, 'ff7733'])
-  expect(told(12)).toEqual([70, '#fff5e0', 1.4, '6699cc'])
-  expect(told(16)).toEqual([35, '#fff5e0', 1.4, '6699cc'])
-  expect(told(16.25)[2]).toBe(1.29)
-  expect(told(19)).toEqual([-20, '#112244', 0.05, '060610'])
-  const place = (hour: number) => daylightAt(hour).from.normalize()
-  expect([place(6).z > 0.9, place(12).x > 0.3, place(18).z < -0.9]).toEqual([true, true, true])
+  expect(lightAt(5.5)).toEqual([2, '#ff4400', 0.3, 'ff7733'])
+  expect(lightAt(12)).toEqual([70, '#fff5e0', 1.4, '6699cc'])
+  expect(lightAt(16)).toEqual([35, '#fff5e0', 1.4, '6699cc'])
+  expect(lightAt(16.25)[2]).toBe(1.29)
+  expect(lightAt(19)).toEqual([-20, '#112244', 0.05, '060610'])
+  const sunDirection = (hour: number) => daylightAt(hour).sunPosition.normalize()
+  expect([sunDirection(6).z > 0.9, sunDirection(12).x > 0.3, sunDirection(18).z < -0.9]).toEqual([
+    true,
+    true,
+    true,
+  ])
 })
 
 function eyeAt(position: [number, number, number], target: [number, number, number]) {
@@ -45,12 +49,12 @@ function eyeAt(position: [number, number, number], target: [number, number, numb
 test('the wheel moves the camera forward once it is at its target, the keys move it from any distance', () => {
   const eye = eyeAt([0, 1.6, 0], [0, 1.6, -0.5])
   expect(isAtTarget(eye)).toBe(true)
-  walk(eye, -100)
+  moveForward(eye, -100)
   expect(eye.camera.position.toArray()).toEqual([0, 1.6, -0.3])
   expect(eye.controls.target.toArray()).toEqual([0, 1.6, -0.8])
 
   const above = eyeAt([0, 1.6, 0], [0, 1.1, 0])
-  walk(above, -100)
+  moveForward(above, -100)
   expect(above.camera.position.toArray()).toEqual([0, 1.6, 0])
 
   const far = eyeAt([0, 0, 4], [0, 0, 0])
@@ -65,11 +69,11 @@ test('the wheel moves the camera forward once it is at its target, the keys move
 })
 
 test('nothing is drawn while nothing moves', () => {
-  const waiting: FrameRequestCallback[] = []
-  vi.stubGlobal('requestAnimationFrame', (run: FrameRequestCallback) => waiting.push(run))
+  const frameCallbacks: FrameRequestCallback[] = []
+  vi.stubGlobal('requestAnimationFrame', (run: FrameRequestCallback) => frameCallbacks.push(run))
   const steps: number[] = []
   const frames = createRenderLoop((seconds) => steps.push(seconds) < 3)
-  const drawAt = (now: number) => waiting.splice(0).forEach((run) => run(now))
+  const drawAt = (now: number) => frameCallbacks.splice(0).forEach((run) => run(now))
   frames.wake()
   frames.wake()
   for (const now of [1000, 1016, 5000, 5016]) drawAt(now)

@@ -36,7 +36,7 @@ export function createBimSceneState() {
     timeOfDay: ref(12),
     pressedKeys: new Set<string>(),
     parts: null as ModelParts | null,
-    loads: latestWins(),
+    latestLoad: latestWins(),
     /** The camera's position when the WebGL context was released. */
     lastView: null as { position: Vector3; target: Vector3 } | null,
   }
@@ -51,8 +51,8 @@ export function getBimSceneState(dashboardId: string): BimSceneState {
   const scene = scenes.get(dashboardId) ?? createBimSceneState()
   scenes.delete(dashboardId)
   scenes.set(dashboardId, scene)
-  const withGraphics = [...scenes.values()].filter(({ state }) => state.value)
-  for (const oldest of withGraphics
+  const activeScenes = [...scenes.values()].filter(({ state }) => state.value)
+  for (const oldest of activeScenes
     .filter((one) => one !== scene)
     .slice(0, 1 - MAX_WEBGL_CONTEXTS)) {
     releaseGraphics(oldest)
@@ -73,7 +73,7 @@ export function dropBimSceneState(dashboardId: string) {
 function releaseGraphics(scene: BimSceneState) {
   const world = scene.state.value
   if (!world) return
-  scene.loads.drop()
+  scene.latestLoad.drop()
   scene.pressedKeys.clear()
   if (scene.modelLoaded.value) {
     scene.lastView = {

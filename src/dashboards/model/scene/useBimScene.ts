@@ -2,9 +2,9 @@ import { Box3, Frustum, Matrix4, Vector3, type Vector3Like } from 'three'
 import { onBeforeUnmount } from 'vue'
 import { daylightAt } from './daylight'
 import { createRenderLoop } from './renderLoop'
-import { listenForMoves } from './listenForMoves'
-import { moveByKeys, startFlight, stepBack } from './moves'
-import { pick } from './pick'
+import { listenForCameraInput } from './listenForCameraInput'
+import { moveByKeys, startFlight, stepBack } from './cameraMoves'
+import { pickSurface } from './pick'
 import { dropBimSceneState, getBimSceneState } from './sceneState'
 import { useModelFile } from './useModelFile'
 import { createWorld, type World } from './world'
@@ -21,11 +21,11 @@ export function useBimScene(dashboardId: string, container: () => HTMLElement | 
   const sceneState = getBimSceneState(dashboardId)
   const { state, modelMeshes, clipEnabled, clipHeightY, clipPlane, pressedKeys } = sceneState
   let flight: (() => boolean) | undefined
-  let release: (() => void) | undefined
+  let removeView: (() => void) | undefined
 
   const renderLoop = createRenderLoop((seconds) => {
     const world = state.value
-    if (!world || !release) return false
+    if (!world || !removeView) return false
     if (pressedKeys.size > 0) moveByKeys(world, pressedKeys, seconds)
     if (flight && !flight()) flight = undefined
     const isGliding = world.controls.update()
@@ -56,12 +56,12 @@ export function useBimScene(dashboardId: string, container: () => HTMLElement | 
     const endFlight = () => (flight = undefined)
     controls.addEventListener('change', onChange)
     controls.addEventListener('start', endFlight)
-    const stopListening = listenForMoves(world, sceneState, renderLoop.wake)
+    const stopListening = listenForCameraInput(world, sceneState, renderLoop.wake)
     // Browsers may drop the WebGL context of a page in the background and restore it later.
     renderer.domElement.addEventListener('webglcontextrestored', redrawAll)
     box.append(renderer.domElement)
-    release = () => {
-      release = undefined
+    removeView = () => {
+      removeView = undefined
       renderLoop.stop()
       endFlight()
       stopListening()
@@ -107,7 +107,7 @@ export function useBimScene(dashboardId: string, container: () => HTMLElement | 
     if (!world) return
     sceneState.timeOfDay.value = hour
     const light = daylightAt(hour)
-    world.sun.position.copy(light.from)
+    world.sun.position.copy(light.sunPosition)
     world.sun.color.copy(light.sun)
     world.sun.intensity = light.sunIntensity
     world.hemi.color.copy(light.hemiSky)
@@ -127,12 +127,12 @@ export function useBimScene(dashboardId: string, container: () => HTMLElement | 
       const { sun } = world
       const reach = 0.85 * longestSide(box)
       box.getCenter(sun.target.position)
-      const eye = sun.shadow.camera
-      eye.left = eye.bottom = -reach
-      eye.right = eye.top = reach
-      eye.near = 1
-      eye.far = sun.position.length() + 2 * reach
-      eye.updateProjectionMatrix()
+      const shadowCamera = sun.shadow.camera
+      shadowCamera.left = shadowCamera.bottom = -reach
+      shadowCamera.right = shadowCamera.top = reach
+      shadowCamera.near = 1
+      shadowCamera.far = sun.position.length() + 2 * reach
+      shadowCamera.updateProjectionMatrix()
     }
     redrawAll()
   }
@@ -155,10 +155,10 @@ export function useBimScene(dashboardId: string, container: () => HTMLElement | 
   function setClipHeight(height: number) {
     if (!state.value) return
     clipPlane.constant = clipHeightY.value = height
-    cut(true)
+    setClipping(true)
   }
 
-  function cut(enabled: boolean) {
+  function setClipping(enabled: boolean) {
     clipEnabled.value = enabled
     sceneState.parts?.cut(enabled ? [clipPlane] : [])
     redrawAll()
@@ -190,8 +190,15 @@ export function useBimScene(dashboardId: string, container: () => HTMLElement | 
     eye.position.copy(position)
     eye.lookAt(target.x, target.y, target.z)
     eye.updateMatrixWorld()
-    const seen = new Matrix4().multiplyMatrices(eye.projectionMatrix, eye.matrixWorldInverse)
-    return sceneState.parts.isInView(new Frustum().setFromProjectionMatrix(seen), cutAt, hidden)
+    const viewProjection = new Matrix4().multiplyMatrices(
+      eye.projectionMatrix,
+      eye.matrixWorldInverse,
+    )
+    return sceneState.parts.isInView(
+      new Frustum().setFromProjectionMatrix(viewProjection),
+      cutAt,
+      hidden,
+    )
   }
 
   /**
@@ -200,7 +207,7 @@ export function useBimScene(dashboardId: string, container: () => HTMLElement | 
    */
   function forgetView() {
     sceneState.lastView = null
-    cut(false)
+    setClipping(false)
   }
 
   function exitGroundMode() {
@@ -211,7 +218,7 @@ export function useBimScene(dashboardId: string, container: () => HTMLElement | 
   function raycastFromPointer(event: { clientX: number; clientY: number }) {
     const box = container()
     if (!box || !state.value || modelMeshes.value.length === 0) return undefined
-    return pick(state.value, event, box, modelMeshes.value)
+    return pickSurface(state.value, event, box, modelMeshes.value)
   }
 
   const { loadIfcFromUrl, stopLoading } = useModelFile(sceneState, (box) => {
@@ -231,7 +238,7 @@ export function useBimScene(dashboardId: string, container: () => HTMLElement | 
 
   function detach() {
     stopLoading()
-    release?.()
+    removeView?.()
   }
   onBeforeUnmount(detach)
 
@@ -240,7 +247,7 @@ export function useBimScene(dashboardId: string, container: () => HTMLElement | 
     dropBimSceneState(dashboardId)
   }
 
-  const { parts: _, loads: _loads, lastView, ...values } = sceneState
+  const { parts: _, latestLoad: _latestLoad, lastView, ...values } = sceneState
   return {
     ...values,
     /**
@@ -253,7 +260,7 @@ export function useBimScene(dashboardId: string, container: () => HTMLElement | 
     loadIfcFromUrl,
     setLayerVisible,
     setClipHeight,
-    disableClip: () => cut(false),
+    disableClip: () => setClipping(false),
     flyTo,
     fit,
     showsModel,

@@ -6,15 +6,15 @@ import type { BimSceneState } from './sceneState'
 
 /** Loads a model file into the scene. `onShown` is called with the model's bounding box. */
 export function useModelFile(sceneState: BimSceneState, onShown: (bounds: Box3) => void) {
-  const { state, modelLoaded, modelLoading, modelError, hiddenLayers, loads } = sceneState
+  const { state, modelLoaded, modelLoading, modelError, hiddenLayers, latestLoad } = sceneState
 
   async function loadIfcFromUrl(url: string): Promise<void> {
     if (!state.value) return
-    const isLatest = loads()
+    const isLatest = latestLoad()
     modelLoading.value = true
     modelLoaded.value = false
     modelError.value = null
-    show(null)
+    showParts(null)
     const parts = new ModelParts(sceneState.clipEnabled.value ? [sceneState.clipPlane] : [])
     try {
       const file = await fetchModel(url)
@@ -22,7 +22,7 @@ export function useModelFile(sceneState: BimSceneState, onShown: (bounds: Box3) 
       if (!isLatest()) return parts.dispose()
       parts.build()
       if (parts.meshes.length === 0) throw new Error('IFC file contained no geometry')
-      show(parts)
+      showParts(parts)
       const bounds = new Box3().setFromObject(parts.group)
       sceneState.modelBoundsY.value = { min: bounds.min.y, max: bounds.max.y }
       if (!sceneState.clipEnabled.value) sceneState.clipHeightY.value = bounds.max.y
@@ -38,7 +38,7 @@ export function useModelFile(sceneState: BimSceneState, onShown: (bounds: Box3) 
     modelLoading.value = false
   }
 
-  function show(parts: ModelParts | null) {
+  function showParts(parts: ModelParts | null) {
     sceneState.parts?.dispose()
     sceneState.parts = parts
     sceneState.modelMeshes.value = parts?.meshes ?? []
@@ -53,7 +53,7 @@ export function useModelFile(sceneState: BimSceneState, onShown: (bounds: Box3) 
     const parts = new ModelParts([])
     parts.addPlaceholder()
     parts.build()
-    show(parts)
+    showParts(parts)
     world.controls.target.set(0, 1.5, 0)
     world.camera.position.set(18, 12, 18)
     world.controls.update()
@@ -61,7 +61,7 @@ export function useModelFile(sceneState: BimSceneState, onShown: (bounds: Box3) 
 
   function stopLoading() {
     if (!modelLoading.value) return
-    loads.drop()
+    latestLoad.drop()
     modelLoading.value = false
   }
 

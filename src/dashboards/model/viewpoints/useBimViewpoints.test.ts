@@ -12,24 +12,24 @@ test('a view is saved once, even if the first response gets lost, and a failed d
   await signIn()
   const { viewpoints, error, load, create, remove } = useBimViewpoints(() => 'building')
   await load()
-  const before = viewpoints.value
-  expect(before.length).toBeGreaterThan(1)
+  const initialViewpoints = viewpoints.value
+  expect(initialViewpoints.length).toBeGreaterThan(1)
 
   hub.faults.lose('POST /dashboards/building/viewpoints')
   expect(await create(draft)).toBeNull()
   const created = await create(draft)
-  expect(created).toMatchObject({ ...draft, sortOrder: before.length })
-  expect(viewpoints.value).toEqual([...before, created])
+  expect(created).toMatchObject({ ...draft, sortOrder: initialViewpoints.length })
+  expect(viewpoints.value).toEqual([...initialViewpoints, created])
   await load()
-  expect(viewpoints.value).toHaveLength(before.length + 1)
+  expect(viewpoints.value).toHaveLength(initialViewpoints.length + 1)
 
   hub.faults.fail(`DELETE /dashboards/building/viewpoints/${created!.id}`, 500)
   expect(await remove(created!.id)).toBe(false)
   expect(error.value).toBeTruthy()
-  expect(viewpoints.value).toHaveLength(before.length + 1)
+  expect(viewpoints.value).toHaveLength(initialViewpoints.length + 1)
 
   hub.faults.clear()
   expect(await remove(created!.id)).toBe(true)
   expect(error.value).toBeNull()
-  expect(viewpoints.value).toEqual(before)
+  expect(viewpoints.value).toEqual(initialViewpoints)
 })

@@ -25,7 +25,7 @@ export interface Viewpoint {
   sortOrder: number
 }
 
-type Draft = Omit<Viewpoint, 'id' | 'sortOrder'>
+type NewViewpoint = Omit<Viewpoint, 'id' | 'sortOrder'>
 
 /**
  * The saved views of one dashboard. If a request fails, the reason is in `error`, and the list
@@ -36,14 +36,14 @@ export function useBimViewpoints(dashboardId: () => string) {
   const loading = ref(false)
   const error = ref<string | null>(null)
 
-  let isMissing = false
+  let hasLoadFailed = false
 
-  async function attempt<T>(failed: string, run: () => Promise<T>): Promise<T | null> {
+  async function attempt<T>(fallbackText: string, run: () => Promise<T>): Promise<T | null> {
     error.value = null
     try {
       return await run()
     } catch (reason) {
-      error.value = (reason as Error).message || failed
+      error.value = (reason as Error).message || fallbackText
       return null
     }
   }
@@ -57,7 +57,7 @@ export function useBimViewpoints(dashboardId: () => string) {
   async function load() {
     loading.value = true
     const list = await attempt('Failed to load viewpoints', read)
-    isMissing = error.value !== null
+    hasLoadFailed = error.value !== null
     if (list) viewpoints.value = list
     loading.value = false
   }
@@ -68,7 +68,7 @@ export function useBimViewpoints(dashboardId: () => string) {
     create: (view) => apiSend('POST', path(), view),
   })
 
-  async function create(draft: Draft): Promise<Viewpoint | null> {
+  async function create(draft: NewViewpoint): Promise<Viewpoint | null> {
     return attempt('Failed to create viewpoint', async () => {
       const created = await add({ ...draft, sortOrder: viewpoints.value.length })
       viewpoints.value = [...viewpoints.value, created]
@@ -77,16 +77,16 @@ export function useBimViewpoints(dashboardId: () => string) {
   }
 
   async function remove(id: string): Promise<boolean> {
-    const removed = await attempt('Failed to delete viewpoint', async () => {
+    const isRemoved = await attempt('Failed to delete viewpoint', async () => {
       await apiDelete(apiPath`/dashboards/${dashboardId()}/viewpoints/${id}`)
       viewpoints.value = viewpoints.value.filter((viewpoint) => viewpoint.id !== id)
       return true
     })
-    return removed ?? false
+    return isRemoved ?? false
   }
 
   onHubConnect(() => {
-    if (isMissing) void load()
+    if (hasLoadFailed) void load()
   })
 
   return { viewpoints, loading, error, load, create, remove }

@@ -28,23 +28,23 @@ export function useSavedViews(dashboardId: () => string, scene: BimScene) {
     const first = viewpoints.value[0]
     if (!first) return
     const { clipEnabled, clipHeightY, hiddenLayers } = first.settings ?? {}
-    const isSeen = scene.showsModel(first.cameraPosition, first.cameraTarget, {
+    const isVisible = scene.showsModel(first.cameraPosition, first.cameraTarget, {
       cutAt: clipEnabled ? (clipHeightY ?? undefined) : undefined,
       hidden: Array.isArray(hiddenLayers) ? hiddenLayers : undefined,
     })
-    if (isSeen) apply(first)
+    if (isVisible) apply(first)
   }
 
   async function save(name: string) {
     const world = scene.state.value
     if (!world) return
-    const at = ({ x, y, z }: { x: number; y: number; z: number }) => ({ x, y, z })
+    const copyPoint = ({ x, y, z }: { x: number; y: number; z: number }) => ({ x, y, z })
     const clipEnabled = scene.clipEnabled.value
     await create({
       name,
-      cameraPosition: at(world.camera.position),
-      cameraTarget: at(world.controls.target),
-      cameraUp: at(world.camera.up),
+      cameraPosition: copyPoint(world.camera.position),
+      cameraTarget: copyPoint(world.controls.target),
+      cameraUp: copyPoint(world.camera.up),
       settings: {
         clipEnabled,
         clipHeightY: clipEnabled ? scene.clipHeightY.value : null,

@@ -46,9 +46,9 @@ const pick = (record: Record<string, unknown>, fields: readonly string[]) =>
     fields.filter((name) => (record[name] ?? null) !== null).map((name) => [name, record[name]]),
   )
 
-type Side = 'status' | 'control'
+type LinkSide = 'status' | 'control'
 
-function storedLink(value: DeviceValue, side: Side) {
+function storedLink(value: DeviceValue, side: LinkSide) {
   const reference = value[`${side}Reference`]
   if (!isRecord(reference)) return null
   const { propertyType, propertyId, transformerConfig } = reference
@@ -59,13 +59,13 @@ function storedLink(value: DeviceValue, side: Side) {
   }
 }
 
-function linkOf(value: DeviceValue, side: Side): ReferenceConfig | null {
+function linkOf(value: DeviceValue, side: LinkSide): ReferenceConfig | null {
   const { type, id = '', details = {} } = storedLink(value, side) ?? {}
   switch (type) {
     case 'knx': {
-      const known = toKnxLink(value[`${side}Knx`])
-      const address = (side === 'status' && details.groupAddress) || known.groupAddress
-      return address ? { ...known, groupAddress: String(address) } : null
+      const knxLink = toKnxLink(value[`${side}Knx`])
+      const address = (side === 'status' && details.groupAddress) || knxLink.groupAddress
+      return address ? { ...knxLink, groupAddress: String(address) } : null
     }
     case 'matter':
       return { ...toMatterLink(value[`${side}Matter`]), propertyId: id }
@@ -100,13 +100,13 @@ export function transformerOf(value: DeviceValue): TransformerConfig {
 }
 
 /** Fills the form with the stored links of a value. */
-export const linksOf = (value: DeviceValue): LinkForm => ({
+export const linkFormOf = (value: DeviceValue): LinkForm => ({
   status: linkOf(value, 'status'),
   control: linkOf(value, 'control'),
   transformer: transformerOf(value),
 })
 
-export type Wrapped<T> = { [K in keyof T]: [T[K]] }
+export type WrappedLinks<T> = { [K in keyof T]: [T[K]] }
 
 /**
  * Wraps each link of a value in an array, so that `beginEdit` doesn't merge its fields one by one
@@ -114,8 +114,8 @@ export type Wrapped<T> = { [K in keyof T]: [T[K]] }
  * datapoint type of the other. `unwrapLinks` removes the arrays.
  */
 export const wrapLinks = <T extends object>(links: T) =>
-  Object.fromEntries(Object.entries(links).map(([side, link]) => [side, [link]])) as Wrapped<T>
-export const unwrapLinks = <T extends object>(links: Wrapped<T>) =>
+  Object.fromEntries(Object.entries(links).map(([side, link]) => [side, [link]])) as WrappedLinks<T>
+export const unwrapLinks = <T extends object>(links: WrappedLinks<T>) =>
   Object.fromEntries(Object.entries<[unknown]>(links).map(([side, [link]]) => [side, link])) as T
 
 export const toValueLinks = ({ status, control, transformer }: LinkForm): Required<ValueLinks> => ({
@@ -125,29 +125,33 @@ export const toValueLinks = ({ status, control, transformer }: LinkForm): Requir
 
 /** Returns null for a link without an address, which an emptied input leaves behind. */
 function linkOrNull(link?: ReferenceConfig | null) {
-  const sent = toValueReference(link)
-  return sent?.groupAddress === '' || sent?.propertyId === '' ? null : link
+  const reference = toValueReference(link)
+  return reference?.groupAddress === '' || reference?.propertyId === '' ? null : link
 }
 
 /**
- * Returns the links that have to be sent for a stored value. `now` is what the form would show for
- * the hub's current record. An unchanged link is left out, so that the hub keeps it: the record may
- * have fields that the form doesn't know, or a link that the form can't show, such as to a Modbus
- * register.
+ * Returns the links that have to be sent for a stored value. `storedLinks` is what the form would
+ * show for the hub's current record. An unchanged link is left out, so that the hub keeps it: the
+ * record may have fields that the form doesn't know, or a link that the form can't show, such as to
+ * a Modbus register.
  */
-export function changedLinks(links: LinkForm, now: LinkForm, held: DeviceValue): ValueLinks {
-  const sent: ValueLinks = toValueLinks(links)
-  const isTransformed = !isSameValue(links.transformer, now.transformer)
+export function changedLinks(
+  links: LinkForm,
+  storedLinks: LinkForm,
+  storedValue: DeviceValue,
+): ValueLinks {
+  const changes: ValueLinks = toValueLinks(links)
+  const isTransformerChanged = !isSameValue(links.transformer, storedLinks.transformer)
   for (const side of ['status', 'control'] as const) {
     const link = linkOrNull(links[side])
-    const isSame = isSameValue(link, linkOrNull(now[side]))
-    const isOther = side === 'status' && link && isTransformed
-    if (storedLink(held, side) && isSame && !isOther) delete sent[side]
+    const isUnchanged = isSameValue(link, linkOrNull(storedLinks[side]))
+    const needsTransformer = side === 'status' && link && isTransformerChanged
+    if (storedLink(storedValue, side) && isUnchanged && !needsTransformer) delete changes[side]
   }
-  return sent
+  return changes
 }
 
-const sources: Record<string, string> = {
+const integrationLabels: Record<string, string> = {
   homeassistant: 'HA',
   knx: 'KNX',
   matter: 'Matter',
@@ -156,7 +160,7 @@ const sources: Record<string, string> = {
 }
 
 /** Returns the name of the integration that a value is linked to, for a badge. */
-export function sourceLabel(value: DeviceValue, side: Side): string | null {
-  const stored = storedLink(value, side)
-  return stored && (sources[stored.type] ?? stored.type)
+export function sourceLabel(value: DeviceValue, side: LinkSide): string | null {
+  const link = storedLink(value, side)
+  return link && (integrationLabels[link.type] ?? link.type)
 }

@@ -23,7 +23,7 @@ const isListed = (current: unknown, list: unknown) =>
 /**
  * The types say `string`, but settings can be numbers. JavaScript then compares them as numbers.
  */
-const compare: Record<string, (current: string, wanted: string) => boolean> = {
+const comparisons: Record<string, (current: string, wanted: string) => boolean> = {
   '==': (current, wanted) => current === wanted,
   '!=': (current, wanted) => current !== wanted,
   '>': (current, wanted) => current > wanted,
@@ -40,6 +40,6 @@ export function isSettingVisible(
 ): boolean {
   if (!definition?.visibleWhen) return true
   const { settingKey, operator, value } = definition.visibleWhen
-  if (!Object.hasOwn(compare, operator)) return true
-  return compare[operator]!(settings[settingKey] as string, value as string)
+  if (!Object.hasOwn(comparisons, operator)) return true
+  return comparisons[operator]!(settings[settingKey] as string, value as string)
 }

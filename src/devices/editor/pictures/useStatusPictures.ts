@@ -31,7 +31,7 @@ export function useStatusPictures(device: Device) {
    * The index of the picture that is being changed, or null for a new one. Undefined if no request
    * is running.
    */
-  const busy = ref<number | null>()
+  const busyIndex = ref<number | null>()
   const status = useStatusLine()
   const beginRequest = useRequestToasts()
   const path = apiPath`/devices/${device.id}/status-thumbnail`
@@ -47,15 +47,17 @@ export function useStatusPictures(device: Device) {
   async function add(picture: Blob): Promise<number | null> {
     const body = new FormData()
     body.set('image', picture, 'status-thumb.jpg')
-    const before = urls.value
-    const sent = apiJson<Answer>(path, { method: 'POST', body })
-    await updateFrom(withRefusalText((code) => `Upload failed (${code})`, sent))
-    const places = [...urls.value.keys()].filter((index) => urls.value[index] !== before[index])
-    return places.length === 1 ? places[0]! : null
+    const oldUrls = urls.value
+    const request = apiJson<Answer>(path, { method: 'POST', body })
+    await updateFrom(withRefusalText((code) => `Upload failed (${code})`, request))
+    const changedIndexes = [...urls.value.keys()].filter(
+      (index) => urls.value[index] !== oldUrls[index],
+    )
+    return changedIndexes.length === 1 ? changedIndexes[0]! : null
   }
   const removeAt = (index: number) => {
-    const sent = apiSend<Answer>('DELETE', `${path}/${index}`)
-    return updateFrom(withRefusalText((code) => `Delete failed (${code})`, sent))
+    const request = apiSend<Answer>('DELETE', `${path}/${index}`)
+    return updateFrom(withRefusalText((code) => `Delete failed (${code})`, request))
   }
 
   /**
@@ -64,34 +66,34 @@ export function useStatusPictures(device: Device) {
    * failure.
    */
   function createReplacer({ url, index }: StatusPicture) {
-    let old: Blob | null = null
-    let place: number | null = index
+    let oldPicture: Blob | null = null
+    let oldIndex: number | null = index
     return async (picture: Blob) => {
-      old ??= await readPicture(url)
-      if (place !== null) await removeAt(place)
-      place = null
+      oldPicture ??= await readPicture(url)
+      if (oldIndex !== null) await removeAt(oldIndex)
+      oldIndex = null
       try {
         await add(picture)
       } catch (error) {
-        if (old) place = await add(old)
+        if (oldPicture) oldIndex = await add(oldPicture)
         throw error
       }
     }
   }
 
-  async function run(what: string, place: number | null, work: () => Promise<unknown>) {
-    if (busy.value !== undefined) return
-    busy.value = place
+  async function run(action: string, index: number | null, work: () => Promise<unknown>) {
+    if (busyIndex.value !== undefined) return
+    busyIndex.value = index
     status.clear()
-    const asker = beginRequest()
+    const toasts = beginRequest()
     try {
       await work()
     } catch (error) {
-      const text = `Status thumbnail ${what} failed: ${reasonOf(error)}`
+      const text = `Status thumbnail ${action} failed: ${reasonOf(error)}`
       status.show(text, 'bad', Infinity)
-      asker.showErrorIfGone(text)
+      toasts.showErrorIfGone(text)
     } finally {
-      busy.value = undefined
+      busyIndex.value = undefined
     }
   }
 
@@ -100,18 +102,18 @@ export function useStatusPictures(device: Device) {
    * unchanged.
    */
   async function editAndSend(file: File, send: (picture: Blob) => Promise<unknown>) {
-    const edited = await editPickedSquare(file, EDITOR_TITLE)
-    await (edited ? saveWithRetry(() => send(edited)) : send(file))
+    const editedPicture = await editPickedSquare(file, EDITOR_TITLE)
+    await (editedPicture ? saveWithRetry(() => send(editedPicture)) : send(file))
   }
 
   return {
     urls,
-    busy,
+    busyIndex,
     status,
     upload: (file: File) => run('upload', null, () => editAndSend(file, add)),
     replace: (slot: StatusPicture, file: File) =>
       run('replace', slot.index, () => editAndSend(file, createReplacer(slot))),
-    change: (slot: StatusPicture) =>
+    edit: (slot: StatusPicture) =>
       run('edit', slot.index, async () => {
         const picture = await editSquare(hubPictureUrl(slot.url) ?? '', EDITOR_TITLE)
         if (!picture) return

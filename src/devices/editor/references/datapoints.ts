@@ -68,16 +68,16 @@ const listIn = <T extends object>(group: unknown, name: string) =>
   recordsOrEmpty<T>(isRecord(group) && group[name])
 
 function addressesIn(answer: unknown): KnxGroupAddress[] {
-  const all = listIn<KnxGroupAddress>(answer, 'knx')
+  const allAddresses = listIn<KnxGroupAddress>(answer, 'knx')
   const isUsable = ({ groupAddress }: KnxGroupAddress) =>
     typeof groupAddress === 'string' && groupAddress.trim() !== ''
-  const unusable = all.filter((address) => !isUsable(address))
-  if (!unusable.length) return all
+  const unusable = allAddresses.filter((address) => !isUsable(address))
+  if (!unusable.length) return allAddresses
   console.error(
     `[KNXReferenceInput] ${unusable.length} addresses have no group address:`,
     unusable.slice(0, 5),
   )
-  return all.filter(isUsable)
+  return allAddresses.filter(isUsable)
 }
 
 /** Loads the datapoints of an integration once for all inputs of a dialog. */

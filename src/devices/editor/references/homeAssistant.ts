@@ -26,14 +26,14 @@ export function findEntities(
   search: string,
   domain: string | null,
 ): HaEntity[] {
-  const found = entities.filter(
+  const matchingEntities = entities.filter(
     (entity) =>
       (domain === null || entity.domain === domain) &&
       [entity.entityId, entity.friendlyName, entity.haAreaName, entity.domain].some((text) =>
         (text ?? '').toLowerCase().includes(search),
       ),
   )
-  return found.slice(0, MAX_RESULTS)
+  return matchingEntities.slice(0, MAX_RESULTS)
 }
 
 export const domainsOf = (entities: readonly HaEntity[]) =>
@@ -57,10 +57,10 @@ type Entity = Pick<HaEntity, 'id' | 'entityId' | 'domain' | 'friendlyName'>
 /** Creates a link that reads a value from an entity. */
 export function statusReference(
   { id, entityId, domain, friendlyName }: Entity,
-  before: Partial<HaReferenceConfig>,
+  oldConfig: Partial<HaReferenceConfig>,
   valueType?: string,
 ): HaReferenceConfig {
-  const { haField, haStateTrue, haStateFalse } = before
+  const { haField, haStateTrue, haStateFalse } = oldConfig
   return {
     haEntityId: id,
     entityId,

@@ -28,7 +28,7 @@ export function findProperties(
   endpointId?: string,
   clusterId?: number | null,
 ): MatterProperty[] {
-  const wanted = search.toLowerCase()
+  const searchText = search.toLowerCase()
   return properties.filter(
     (property) =>
       (!endpointId || property.endpointId === endpointId) &&
@@ -45,7 +45,7 @@ export function findProperties(
       ].some((text) =>
         String(text ?? '')
           .toLowerCase()
-          .includes(wanted),
+          .includes(searchText),
       ),
   )
 }

@@ -8,7 +8,7 @@ import { findAddresses } from './knx'
 import { endpointLabel, findProperties, type MatterProperty } from './matterNodes'
 import { dptMainNumber, toValueReference, type TransformerConfig } from './references'
 import TransformerConfigInput from './TransformerConfigInput.vue'
-import { zwaveNetwork } from './radioNetworks'
+import { zwaveNetwork } from './wirelessNetworks'
 import ZWaveReferenceInput from './ZWaveReferenceInput.vue'
 
 vi.mock('@/core/transport', async (original) => ({
@@ -48,12 +48,12 @@ test('group addresses are found by type, address, name and type text', () => {
     { groupAddress: '2/0/1', dptType: 'DPST-1-1' },
     { groupAddress: '2/0/2' },
   ]
-  const found = (search: string, dpt: number | null) =>
+  const foundAddresses = (search: string, dpt: number | null) =>
     findAddresses(addresses, search, dpt).map(({ groupAddress }) => groupAddress)
-  expect(found('', 1)).toEqual(['1/1/1', '2/0/1', '2/0/2'])
-  expect(found('hall', 9)).toEqual(['1/1/2'])
-  expect(found('9.0', null)).toEqual(['1/1/2'])
-  expect(found('dpst', null)).toEqual([])
+  expect(foundAddresses('', 1)).toEqual(['1/1/1', '2/0/1', '2/0/2'])
+  expect(foundAddresses('hall', 9)).toEqual(['1/1/2'])
+  expect(foundAddresses('9.0', null)).toEqual(['1/1/2'])
+  expect(foundAddresses('dpst', null)).toEqual([])
 })
 
 describe('an entity of Home Assistant', () => {
@@ -142,7 +142,7 @@ test('a stored Z-Wave link shows its endpoint, or its id if the property was del
     propertyName: 'Level',
   }
   vi.mocked(apiJson).mockResolvedValue({ zwave: { endpoints, values: [level] } })
-  async function shown(zwaveValueId: string) {
+  async function mountInput(zwaveValueId: string) {
     const modelValue = { zwaveValueId, zwaveEndpointId: '' }
     const props = { modelValue, integrationId: 'zwave', referenceType: 'status' as const }
     const input = mount(ZWaveReferenceInput, { props })
@@ -150,15 +150,15 @@ test('a stored Z-Wave link shows its endpoint, or its id if the property was del
     const selects = input.findAllComponents(UiSelect)
     return { input, selects, texts: selects.map((select) => select.get('button').text()) }
   }
-  const { input, selects, texts } = await shown('level')
+  const { input, selects, texts } = await mountInput('level')
   expect(texts).toEqual([expect.stringContaining('Node 7'), expect.stringContaining('Level')])
   selects[0]!.vm.$emit('update:modelValue', '')
   expect(input.emitted('update:modelValue')).toEqual([[undefined]])
 
-  const gone = await shown('gone')
-  expect(gone.texts[1]).toContain('gone')
-  gone.selects[1]!.vm.$emit('update:modelValue', '')
-  expect(gone.input.emitted('update:modelValue')).toEqual([[undefined]])
+  const deletedValueInput = await mountInput('gone')
+  expect(deletedValueInput.texts[1]).toContain('gone')
+  deletedValueInput.selects[1]!.vm.$emit('update:modelValue', '')
+  expect(deletedValueInput.input.emitted('update:modelValue')).toEqual([[undefined]])
 })
 
 describe('the transformer of a value', () => {

@@ -44,12 +44,12 @@ test.each([
   const scope = effectScope()
   let place = 0
   const text = scope.run(() => useSecondsCountdown(() => reports[place]))!
-  const seen = [text.value]
+  const shownTexts = [text.value]
   while (++place < reports.length) {
     vi.advanceTimersByTime(1000)
-    seen.push(text.value)
+    shownTexts.push(text.value)
   }
-  expect(seen.join(' ')).toBe(texts)
+  expect(shownTexts.join(' ')).toBe(texts)
   scope.stop()
   expect(vi.getTimerCount()).toBe(0)
 })

@@ -5,12 +5,12 @@ const SECOND = 1000
 /** Formats milliseconds as `4:07`, or as `1:05:09` from one hour on. Rounds up to whole seconds. */
 export function formatCountdown(ms: number): string {
   if (!(ms > 0)) return '0:00'
-  const all = Math.ceil(ms / SECOND)
+  const totalSeconds = Math.ceil(ms / SECOND)
   const twoDigits = (value: number) => String(Math.floor(value)).padStart(2, '0')
-  const hours = Math.floor(all / 3600)
-  const minutes = (all % 3600) / 60
+  const hours = Math.floor(totalSeconds / 3600)
+  const minutes = (totalSeconds % 3600) / 60
   const start = hours ? `${hours}:${twoDigits(minutes)}` : String(Math.floor(minutes))
-  return `${start}:${twoDigits(all % 60)}`
+  return `${start}:${twoDigits(totalSeconds % 60)}`
 }
 
 function everySecond(tick: () => void) {
@@ -40,18 +40,18 @@ export function useSecondsCountdown(source: () => number | null | undefined): Re
     const seconds = source()
     return seconds === null || seconds === undefined ? null : seconds * SECOND
   }
-  const show = (ms: number) => (ms > 0 ? formatCountdown(ms) : '')
-  let left = Math.max(0, remaining() ?? 0)
-  const text = ref(show(left))
+  const format = (ms: number) => (ms > 0 ? formatCountdown(ms) : '')
+  let shownRemaining = Math.max(0, remaining() ?? 0)
+  const text = ref(format(shownRemaining))
   everySecond(() => {
     const reported = remaining()
     if (reported === null) {
       text.value = ''
       return
     }
-    const jumped = Math.abs(reported - left) > 1.5 * SECOND
-    left = jumped ? reported : Math.max(0, left - SECOND)
-    text.value = show(left)
+    const hasJumped = Math.abs(reported - shownRemaining) > 1.5 * SECOND
+    shownRemaining = hasJumped ? reported : Math.max(0, shownRemaining - SECOND)
+    text.value = format(shownRemaining)
   })
   return text
 }

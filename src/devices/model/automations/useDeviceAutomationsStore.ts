@@ -35,15 +35,15 @@ export const useDeviceAutomationsStore = defineStore('deviceAutomations', () => 
    */
   function fetchDeviceAutomations(deviceId: string): Promise<void> {
     if (bindings.has(deviceId)) return Promise.resolve()
-    const known = loads.get(deviceId)
-    if (known) return known.done
+    const runningLoad = loads.get(deviceId)
+    if (runningLoad) return runningLoad.done
     const load = { done: Promise.resolve() }
     loads.set(deviceId, load)
-    const isWanted = () => loads.get(deviceId) === load
+    const isCurrent = () => loads.get(deviceId) === load
     load.done = runLimited(async () => {
-      if (!isWanted()) return
+      if (!isCurrent()) return
       const list = await readBindings(deviceId)
-      if (!isWanted()) return
+      if (!isCurrent()) return
       loads.delete(deviceId)
       bindings.set(deviceId, list)
     })

@@ -19,11 +19,11 @@ const labels: Record<string, string> = {
  */
 export function useAlarm(props: WidgetProps) {
   const widget = useWidget(props)
-  const { live, keyOf } = widget
+  const { liveValues, keyOf } = widget
 
   // Some panels report their state only as `alarm_state`.
   const state = computed(() =>
-    String(live.get(keyOf('state', 'alarm_state') ?? 'state') ?? 'disarmed'),
+    String(liveValues.get(keyOf('state', 'alarm_state') ?? 'state') ?? 'disarmed'),
   )
   const label = computed(() =>
     Object.hasOwn(labels, state.value) ? labels[state.value]! : state.value,

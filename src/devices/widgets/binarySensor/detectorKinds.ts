@@ -4,8 +4,8 @@
 export interface DetectorKind {
   words: string[]
   icon: string
-  on: string
-  off: string
+  onText: string
+  offText: string
   type: string
 }
 
@@ -13,36 +13,36 @@ const kinds: DetectorKind[] = [
   {
     words: ['motion', 'occupancy'],
     icon: 'motion_sensor_active',
-    on: 'Detected',
-    off: 'Clear',
+    onText: 'Detected',
+    offText: 'Clear',
     type: 'Motion Sensor',
   },
   {
     words: ['door', 'window', 'contact'],
     icon: 'sensor_door',
-    on: 'Open',
-    off: 'Closed',
+    onText: 'Open',
+    offText: 'Closed',
     type: 'Contact Sensor',
   },
   {
     words: ['smoke'],
     icon: 'detector_smoke',
-    on: 'Detected!',
-    off: 'Clear',
+    onText: 'Detected!',
+    offText: 'Clear',
     type: 'Smoke Detector',
   },
   {
     words: ['water', 'leak', 'moisture'],
     icon: 'water_damage',
-    on: 'Wet',
-    off: 'Dry',
+    onText: 'Wet',
+    offText: 'Dry',
     type: 'Moisture Sensor',
   },
   {
     words: ['vibration'],
     icon: 'vibration',
-    on: 'Detected',
-    off: 'Still',
+    onText: 'Detected',
+    offText: 'Still',
     type: 'Vibration Sensor',
   },
 ]
@@ -50,8 +50,8 @@ const kinds: DetectorKind[] = [
 const otherKind: DetectorKind = {
   words: [],
   icon: 'circle_notifications',
-  on: 'Active',
-  off: 'Inactive',
+  onText: 'Active',
+  offText: 'Inactive',
   type: 'Binary Sensor',
 }
 

@@ -12,32 +12,32 @@ const isUnknown = (value: unknown) =>
 /** The state of a detector, and of the alarm that may watch it. */
 export function useDetector(props: WidgetProps) {
   const widget = useWidget(props)
-  const { live, has, keyOf } = widget
+  const { liveValues, has, keyOf } = widget
 
   const kind = computed(() => detectorKind(props.device.deviceName))
   const icon = computed(() => props.device.icon || kind.value.icon)
 
   const state = computed(() => {
     const key = keyOf('state', 'power', 'on_off', 'occupancy')
-    return key === undefined ? undefined : live.get(key)
+    return key === undefined ? undefined : liveValues.get(key)
   })
   const active = computed(() => isOn(state.value))
   /** Don't show a text such as "Dry" or "Closed" if the state is unknown. */
   const stateText = computed(() => {
-    if (active.value) return kind.value.on
-    return isUnknown(state.value) ? '—' : kind.value.off
+    if (active.value) return kind.value.onText
+    return isUnknown(state.value) ? '—' : kind.value.offText
   })
 
   /** The keys of the alarm's values usually have this prefix. In some homes they don't. */
   const alarmKey = (name: string) => {
-    const full = `binary_sensor_alarm__${name}`
-    return has(full) || !has(name) ? full : name
+    const prefixedKey = `binary_sensor_alarm__${name}`
+    return has(prefixedKey) || !has(name) ? prefixedKey : name
   }
-  const watched = computed(() => has(alarmKey('armed')))
-  const armed = computed(() => isTrue(live.get(alarmKey('armed'))))
-  const alarm = computed(() => isTrue(live.get(alarmKey('alarm'))))
+  const hasAlarm = computed(() => has(alarmKey('armed')))
+  const armed = computed(() => isTrue(liveValues.get(alarmKey('armed'))))
+  const isAlarmTriggered = computed(() => isTrue(liveValues.get(alarmKey('alarm'))))
 
-  return { ...widget, kind, icon, active, stateText, alarmKey, watched, armed, alarm }
+  return { ...widget, kind, icon, active, stateText, alarmKey, hasAlarm, armed, isAlarmTriggered }
 }
 
 export type Detector = ReturnType<typeof useDetector>

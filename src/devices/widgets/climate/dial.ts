@@ -14,22 +14,22 @@ export interface Range {
 
 const CENTRE = 120
 export const RADIUS = 95
-const START = 135
-const SWEEP = 270
-export const ARC_LENGTH = (SWEEP / 180) * Math.PI * RADIUS
+const START_ANGLE = 135
+const SWEEP_ANGLE = 270
+export const ARC_LENGTH = (SWEEP_ANGLE / 180) * Math.PI * RADIUS
 
-export const angleOf = (share: number) => START + share * SWEEP
+export const angleOf = (share: number) => START_ANGLE + share * SWEEP_ANGLE
 
 export function pointAt(angle: number, radius: number): { x: number; y: number } {
   const radians = (angle / 180) * Math.PI
   return { x: CENTRE + radius * Math.cos(radians), y: CENTRE + radius * Math.sin(radians) }
 }
 
-const spot = (angle: number) => {
+const svgPoint = (angle: number) => {
   const { x, y } = pointAt(angle, RADIUS)
   return `${x.toFixed(2)} ${y.toFixed(2)}`
 }
-export const ARC = `M${spot(START)}A${RADIUS} ${RADIUS} 0 1 1 ${spot(START + SWEEP)}`
+export const ARC = `M${svgPoint(START_ANGLE)}A${RADIUS} ${RADIUS} 0 1 1 ${svgPoint(START_ANGLE + SWEEP_ANGLE)}`
 
 export interface DialTick {
   value: number
@@ -43,8 +43,8 @@ export interface DialTick {
  */
 export function dialTicks({ min, max }: Range): DialTick[] {
   const step = max - min <= 20 ? 1 : 2
-  return Array.from({ length: Math.floor((max - min) / step) + 1 }, (_, place) => {
-    const value = min + place * step
+  return Array.from({ length: Math.floor((max - min) / step) + 1 }, (_, index) => {
+    const value = min + index * step
     return { value, major: value % 5 === 0, angle: angleOf(positionInRange(value, min, max)) }
   })
 }
@@ -62,8 +62,8 @@ export function valueAt(
   const y = ((clientY - box.top) / box.height - 0.5) * 2
   const angle = (Math.atan2(y, x) * 180) / Math.PI
   // Measure the angle from the bottom, in the middle of that gap.
-  const fromFoot = (angle - 90 + 360) % 360
-  const share = clamp((fromFoot - (START - 90)) / SWEEP, 0, 1)
+  const angleFromBottom = (angle - 90 + 360) % 360
+  const share = clamp((angleFromBottom - (START_ANGLE - 90)) / SWEEP_ANGLE, 0, 1)
   const steps = Math.round((min + share * (max - min)) / step)
   return clamp(Number((steps * step).toFixed(4)), min, max)
 }
@@ -72,7 +72,7 @@ export function valueAt(
  * Returns the CSS duration of one blink of the heating dot. It is shorter the more the device
  * heats.
  */
-export function blinkPeriod(output: number | null): string | null {
+export function blinkDuration(output: number | null): string | null {
   if (!output || output <= 0) return null
   return `${Math.max(0.6, 2 - (output / 100) * 1.4).toFixed(2)}s`
 }

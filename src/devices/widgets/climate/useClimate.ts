@@ -8,7 +8,7 @@ import { useWidget } from '../useWidget'
 import type { WidgetProps } from '../widget'
 import type { Range } from './dial'
 
-const usualRange: Range = { min: 7, max: 35, step: 0.5 }
+const defaultRange: Range = { min: 7, max: 35, step: 0.5 }
 const targetKeys = ['effective_target', 'target_temperature', 'setpoint']
 
 const operationModes = ['Auto', 'Comfort', 'Standby', 'Economy', 'Protection'].map(
@@ -18,22 +18,22 @@ const operationModes = ['Auto', 'Comfort', 'Standby', 'Economy', 'Protection'].m
 /** The state of a heating system, a cooling system or an air conditioner. */
 export function useClimate(props: WidgetProps) {
   const widget = useWidget(props)
-  const { live, has, read } = widget
+  const { liveValues, has, read } = widget
 
   const range = computed<Range>(() => {
     const values = props.device.deviceValues ?? []
     const value =
       values.find(({ valueKey }) => valueKey === 'target_temperature') ??
       values.find(({ valueKey }) => targetKeys.includes(valueKey))
-    const min = toNumberOrNull(value?.min_value ?? value?.min) ?? usualRange.min
-    const max = toNumberOrNull(value?.max_value ?? value?.max) ?? usualRange.max
-    const step = Math.abs(toNumberOrNull(value?.step) ?? 0) || usualRange.step
-    return max > min ? { min, max, step } : usualRange
+    const min = toNumberOrNull(value?.min_value ?? value?.min) ?? defaultRange.min
+    const max = toNumberOrNull(value?.max_value ?? value?.max) ?? defaultRange.max
+    const step = Math.abs(toNumberOrNull(value?.step) ?? 0) || defaultRange.step
+    return max > min ? { min, max, step } : defaultRange
   })
-  const shareOfTarget = (target: number | null) =>
+  const positionOfTarget = (target: number | null) =>
     positionInRange(target ?? range.value.min, range.value.min, range.value.max)
 
-  const current = computed(() => roomTemperature(live, props.device))
+  const current = computed(() => roomTemperature(liveValues, props.device))
   const target = computed(() => toTwoDecimals(read(...targetKeys)))
   /**
    * Shows the new target in all widgets of this device until it reports one, so that the next step
@@ -47,29 +47,29 @@ export function useClimate(props: WidgetProps) {
   const output = computed(() =>
     toTwoDecimals(read('heating_output', 'valve', 'valve_output', 'heating')),
   )
-  const share = computed(() => shareOfTarget(target.value))
-  const color = computed(() => rangeColor(share.value))
+  const rangePosition = computed(() => positionOfTarget(target.value))
+  const color = computed(() => rangeColor(rangePosition.value))
 
   const active = computed(() => {
     if ((output.value ?? 0) > 0) return true
     const key = ['on_off', 'is_active', 'active_state'].find((name) => has(name))
-    return key ? Boolean(live.get(key)) : target.value !== null
+    return key ? Boolean(liveValues.get(key)) : target.value !== null
   })
 
   const modes = useChoices(() => props.device, 'operation_mode', operationModes)
   if (['button', 'control'].includes(props.mode ?? '')) void modes.load()
-  const mode = computed(() => toNumberOrNull(live.get('operation_mode')))
+  const mode = computed(() => toNumberOrNull(liveValues.get('operation_mode')))
   const modeLabel = computed(() => labelOf(modes.choices.value, mode.value))
 
   return {
     ...widget,
     range,
-    shareOfTarget,
+    positionOfTarget,
     current,
     target,
     assumeTarget,
     output,
-    share,
+    rangePosition,
     color,
     active,
     modes: modes.choices,
@@ -80,7 +80,7 @@ export function useClimate(props: WidgetProps) {
 
 export type Climate = ReturnType<typeof useClimate>
 
-const TARGET_WITHOUT_ONE = 21
+const DEFAULT_TARGET = 21
 
 /**
  * The model for setting the target temperature. A dragged value is sent when it has stopped
@@ -98,7 +98,7 @@ export function useClimateTarget({ target, assumeTarget, range, has, send }: Cli
 
   function step(by: 1 | -1) {
     const { min, max, step } = range.value
-    const next = (editedTarget.value ?? TARGET_WITHOUT_ONE) + by * step
+    const next = (editedTarget.value ?? DEFAULT_TARGET) + by * step
     debounceMs = 0
     editedTarget.value = clamp(Math.round(next * 10) / 10, min, max)
     debounceMs = 200

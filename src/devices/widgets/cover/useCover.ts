@@ -45,8 +45,13 @@ export function useCover(props: WidgetProps) {
       run: () => send('upDown', false),
       disabledWhileBusy: true,
     },
-    { label: 'Stop', icon: 'stop', run: stop, waits: false },
-    { label: 'Close', icon: 'expand_more', run: () => send('upDown', true), waits: true },
+    { label: 'Stop', icon: 'stop', run: stop, disabledWhileBusy: false },
+    {
+      label: 'Close',
+      icon: 'expand_more',
+      run: () => send('upDown', true),
+      disabledWhileBusy: true,
+    },
   ]
 
   return { ...widget, position, active, tilt, commands, stopCount }

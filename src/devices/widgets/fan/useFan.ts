@@ -10,15 +10,15 @@ import { isOn, powerKeys, type WidgetProps } from '../widget'
  */
 export function useFan(props: WidgetProps) {
   const widget = useWidget(props)
-  const { live, has, read, send } = widget
+  const { liveValues, has, read, send } = widget
 
   const model = computed(() => {
     if (has('fan_speed')) return 'steps'
     return has('fan_speed_percentage') ? 'percentage' : 'switch'
   })
-  const speed = computed(() => Number(live.get('fan_speed') ?? 0))
+  const speed = computed(() => Number(liveValues.get('fan_speed') ?? 0))
   const percentage = computed(() => {
-    const value = live.get('fan_speed_percentage')
+    const value = liveValues.get('fan_speed_percentage')
     return typeof value === 'number' ? Math.round(value) : 0
   })
   const on = computed(() =>
@@ -28,7 +28,7 @@ export function useFan(props: WidgetProps) {
   const { choices, load } = useChoices(
     () => props.device,
     'fan_speed',
-    usualSpeeds(props.device.deviceValues),
+    defaultSpeeds(props.device.deviceValues),
   )
   void load()
 
@@ -39,14 +39,14 @@ export function useFan(props: WidgetProps) {
     return model.value === 'percentage' && percentage.value > 0 ? `${percentage.value}%` : 'On'
   })
 
-  const period = computed(() => {
+  const turnDuration = computed(() => {
     if (!on.value) return null
     if (model.value === 'steps') {
-      const top = choices.value.length > 1 ? choices.value.at(-1)!.value : 3
-      return spinPeriod(speed.value / top)
+      const maxSpeed = choices.value.length > 1 ? choices.value.at(-1)!.value : 3
+      return turnDurationAt(speed.value / maxSpeed)
     }
     return model.value === 'percentage' && percentage.value > 0
-      ? spinPeriod(percentage.value / 100)
+      ? turnDurationAt(percentage.value / 100)
       : '1.50s'
   })
 
@@ -54,7 +54,18 @@ export function useFan(props: WidgetProps) {
     void (model.value === 'steps' ? send('fan_speed', on.value ? 0 : 1) : send('switch', !on.value))
   }
 
-  return { ...widget, model, speed, percentage, on, choices, speedLabel, status, period, toggle }
+  return {
+    ...widget,
+    model,
+    speed,
+    percentage,
+    on,
+    choices,
+    speedLabel,
+    status,
+    turnDuration,
+    toggle,
+  }
 }
 
 export type Fan = ReturnType<typeof useFan>
@@ -63,7 +74,7 @@ export type Fan = ReturnType<typeof useFan>
  * Returns the steps for which the device has values, such as `speed_2`, or three steps if it has
  * none.
  */
-function usualSpeeds(values: DeviceValue[] = []): Choice[] {
+function defaultSpeeds(values: DeviceValue[] = []): Choice[] {
   const speeds = values
     .map(({ valueKey }) => /^speed_(\d+)$/.exec(valueKey)?.[1])
     .filter((number) => number !== undefined)
@@ -79,4 +90,4 @@ function usualSpeeds(values: DeviceValue[] = []): Choice[] {
  * Returns the CSS duration of one turn of the icon. `share` is the part of the full speed, from 0
  * to 1.
  */
-const spinPeriod = (share: number) => `${(3 - Math.min(share, 1) * 2.5).toFixed(2)}s`
+const turnDurationAt = (share: number) => `${(3 - Math.min(share, 1) * 2.5).toFixed(2)}s`

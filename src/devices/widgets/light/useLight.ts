@@ -8,16 +8,16 @@ const brightnessKeys = ['brightness', 'dimming', 'level']
 
 export function useLight(props: WidgetProps) {
   const widget = useWidget(props)
-  const { live, has, read, send } = widget
+  const { liveValues, has, read, send } = widget
 
   const on = computed(() => isOn(read(...powerKeys)))
 
   const brightness = computed(() => {
-    const key = live.has('brightness')
+    const key = liveValues.has('brightness')
       ? 'brightness'
       : props.device.deviceValues?.find(({ valueKey }) => brightnessKeys.includes(valueKey))
           ?.valueKey
-    return key === undefined ? null : toNumberOrNull(live.get(key))
+    return key === undefined ? null : toNumberOrNull(liveValues.get(key))
   })
 
   const color = computed(() => lampColor(read('color', 'rgb')) ?? '#FFAA00')
@@ -27,12 +27,12 @@ export function useLight(props: WidgetProps) {
 
   const canDim = computed(() => has(...brightnessKeys))
   const canSetColorTemperature = computed(() => has('color_temp', 'color_temperature'))
-  const canColor = computed(() => has('color', 'rgb'))
+  const canSetColor = computed(() => has('color', 'rgb'))
   const canDimInSteps = computed(() => has('dim_step'))
 
   /** The light's own colour, in which its widget is shown. Undefined while it is off or white. */
   const tint = computed(() =>
-    on.value && canColor.value && isColored(color.value) ? color.value : undefined,
+    on.value && canSetColor.value && isColored(color.value) ? color.value : undefined,
   )
 
   const switchOffCount = ref(0)
@@ -49,7 +49,7 @@ export function useLight(props: WidgetProps) {
     kelvin,
     canDim,
     canSetColorTemperature,
-    canColor,
+    canSetColor,
     canDimInSteps,
     tint,
     switchOffCount,

@@ -9,9 +9,9 @@ const PULSE_MS = 1000
  * opposite meanings: `true` means open in an unlock value, but locked in all others.
  */
 export function useLock(props: WidgetProps, keys: readonly string[]) {
-  const { live, keyOf, send, setValue, busy } = useWidget(props)
+  const { liveValues, keyOf, send, setValue, busy } = useWidget(props)
 
-  const source = computed(() => {
+  const lockValue = computed(() => {
     const values = props.device.deviceValues ?? []
     const key = keyOf(...keys)
     return (
@@ -19,21 +19,21 @@ export function useLock(props: WidgetProps, keys: readonly string[]) {
       values.find(({ valueKey }) => valueKey === key)
     )
   })
-  const isUnlockValue = computed(() => source.value?.property_key === 'unlock')
-  const state = computed(() => source.value && live.get(source.value.valueKey))
+  const isUnlockValue = computed(() => lockValue.value?.property_key === 'unlock')
+  const state = computed(() => lockValue.value && liveValues.get(lockValue.value.valueKey))
 
   /** True for a moment after each click, for an animation. */
   const pulsing = ref(false)
-  let pulse: ReturnType<typeof setTimeout> | undefined
-  onScopeDispose(() => clearTimeout(pulse))
+  let pulseTimer: ReturnType<typeof setTimeout> | undefined
+  onScopeDispose(() => clearTimeout(pulseTimer))
 
-  function command(wish: boolean) {
+  function command(newState: boolean) {
     pulsing.value = true
-    clearTimeout(pulse)
-    pulse = setTimeout(() => (pulsing.value = false), PULSE_MS)
-    void (source.value
-      ? setValue(props.device, source.value, wish, 'unlock')
-      : send('unlock', wish))
+    clearTimeout(pulseTimer)
+    pulseTimer = setTimeout(() => (pulsing.value = false), PULSE_MS)
+    void (lockValue.value
+      ? setValue(props.device, lockValue.value, newState, 'unlock')
+      : send('unlock', newState))
   }
 
   return { busy, isUnlockValue, state, pulsing, command }

@@ -1,11 +1,11 @@
 import { computed } from 'vue'
 import { useSetpoint } from '@/devices/model/useSetpoint'
 import { clamp, toTwoDecimals } from '../numbers'
-import { ROOM, roomColor, roomTemperature } from '../temperature'
+import { ROOM_RANGE, roomColor, roomTemperature } from '../temperature'
 import { useWidget } from '../useWidget'
 import type { WidgetProps } from '../widget'
 
-const USUAL_TARGET = 21
+const DEFAULT_TARGET = 21
 
 /**
  * The state of a simple thermostat, whose range is fixed. Heating systems with modes or a range of
@@ -13,11 +13,11 @@ const USUAL_TARGET = 21
  */
 export function useThermostat(props: WidgetProps) {
   const widget = useWidget(props)
-  const { live, read } = widget
+  const { liveValues, read } = widget
 
-  const current = computed(() => roomTemperature(live, props.device))
+  const current = computed(() => roomTemperature(liveValues, props.device))
   const target = computed(
-    () => toTwoDecimals(read('target_temperature', 'setpoint')) ?? USUAL_TARGET,
+    () => toTwoDecimals(read('target_temperature', 'setpoint')) ?? DEFAULT_TARGET,
   )
   const output = computed(() => toTwoDecimals(read('valve', 'valve_output', 'heating')))
   const heating = computed(() => (output.value ?? 0) > 0)
@@ -48,7 +48,7 @@ export function useRoomTarget({ target, busy, send }: Thermostat) {
   function step(by: 1 | -1) {
     if (busy.value) return
     debounceMs = 0
-    editedTarget.value = clamp(target.value + by * ROOM.step, ROOM.min, ROOM.max)
+    editedTarget.value = clamp(target.value + by * ROOM_RANGE.step, ROOM_RANGE.min, ROOM_RANGE.max)
     debounceMs = 300
   }
 

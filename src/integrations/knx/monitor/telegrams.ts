@@ -26,10 +26,10 @@ export interface BusTelegram {
 
 /** Formats a value: the decoded one if the hub knows its type, otherwise the raw one. */
 export function valueText({ value, protocolData }: GroupValueEvent): string {
-  const shown = protocolData?.decodedValue ?? value
-  if (typeof shown === 'boolean') return shown ? 'ON' : 'OFF'
-  if (typeof shown === 'number') return shown.toFixed(2)
-  return typeof shown === 'string' ? shown : JSON.stringify(shown ?? null)
+  const shownValue = protocolData?.decodedValue ?? value
+  if (typeof shownValue === 'boolean') return shownValue ? 'ON' : 'OFF'
+  if (typeof shownValue === 'number') return shownValue.toFixed(2)
+  return typeof shownValue === 'string' ? shownValue : JSON.stringify(shownValue ?? null)
 }
 
 /** Returns "DPT9.001", or an empty text if the hub doesn't know the type. */
@@ -54,13 +54,13 @@ export const emptyFilter = (): BusFilter => ({
   minLength: 0,
 })
 
-const holds = (text: unknown, part: string) => !part || String(text ?? '').includes(part)
+const containsText = (text: unknown, part: string) => !part || String(text ?? '').includes(part)
 
 export const matchesFilter =
   ({ source, destination, apciName, minLength }: BusFilter) =>
   (telegram: BusTelegram) =>
-    holds(telegram.source, source) &&
-    holds(telegram.destination, destination) &&
+    containsText(telegram.source, source) &&
+    containsText(telegram.destination, destination) &&
     (!apciName || telegram.apciName === apciName) &&
     String(telegram.payloadHex ?? '').length >= 2 * (minLength ?? 0)
 

@@ -19,9 +19,9 @@ interface MonitorOptions {
   newestFirst?: boolean
   /**
    * Called if the monitor can't be started. If the reason is that another user is watching,
-   * `refusal` is set instead.
+   * `inUseText` is set instead.
    */
-  failed: (error: unknown) => void
+  onStartError: (error: unknown) => void
 }
 
 /**
@@ -30,20 +30,20 @@ interface MonitorOptions {
  */
 export function useKnxMonitor<T extends object>(options: MonitorOptions) {
   const { integrationId, type } = options
-  const line = useSocketStore()
+  const socketStore = useSocketStore()
   const toast = useToast()
   const newest = useNewestRows<T>(MAX_ROWS, options.newestFirst ?? false)
   const live = ref(false)
   const paused = ref(false)
   /** The hub's text if it refused to start, because another user is watching. Otherwise null. */
-  const refusal = ref<string | null>(null)
+  const inUseText = ref<string | null>(null)
 
   const request = (step: 'start' | 'stop', record?: object) =>
     apiSend('POST', apiPath`/integrations/${integrationId}/monitor/${type}/${step}`, record)
-  const emitToHub = (event: string) => line.emit(event, { integrationId, monitorType: type })
+  const emitToHub = (event: string) => socketStore.emit(event, { integrationId, monitorType: type })
 
-  onHubEvent<unknown>(options.event, (heard) => {
-    if (live.value && !paused.value && isRecord(heard)) newest.add(heard as T)
+  onHubEvent<unknown>(options.event, (telegram) => {
+    if (live.value && !paused.value && isRecord(telegram)) newest.add(telegram as T)
   })
 
   /**
@@ -58,22 +58,22 @@ export function useKnxMonitor<T extends object>(options: MonitorOptions) {
     return queue
   }
 
-  async function open() {
-    refusal.value = null
+  async function startMonitor() {
+    inUseText.value = null
     try {
-      await request('start', { socketId: line.socket?.id })
+      await request('start', { socketId: socketStore.socket?.id })
       live.value = true
       emitToHub('subscribe:monitor')
     } catch (error) {
       live.value = false
       if (error instanceof ApiError && error.status === 409) {
         const reason = isRecord(error.data) ? error.data.error : ''
-        refusal.value = typeof reason === 'string' ? reason : ''
-      } else options.failed(error)
+        inUseText.value = typeof reason === 'string' ? reason : ''
+      } else options.onStartError(error)
     }
   }
 
-  async function close() {
+  async function stopMonitor() {
     if (!live.value) return
     try {
       await request('stop')
@@ -93,29 +93,29 @@ export function useKnxMonitor<T extends object>(options: MonitorOptions) {
     void enqueue(async () => {
       if (!live.value) return
       await request('stop').catch(() => {})
-      await open()
+      await startMonitor()
     })
   })
-  onScopeDispose(() => void enqueue(close))
+  onScopeDispose(() => void enqueue(stopMonitor))
 
   return {
     rows: newest.rows,
     live,
     paused,
-    refusal,
+    inUseText,
     busy: computed(() => queueLength.value > 0),
     async start() {
       // Away from home, the app reaches the hub through a relay that doesn't transfer telegrams.
       // The monitor would show nothing, but other users couldn't start it.
       if (isCloudMode()) return void toast.error(ONLY_AT_HOME)
       await enqueue(async () => {
-        await open()
+        await startMonitor()
         if (!live.value) return
         paused.value = false
         newest.clear()
       })
     },
-    stop: () => enqueue(close),
+    stop: () => enqueue(stopMonitor),
     clear() {
       newest.clear()
       emitToHub('monitor:clear')

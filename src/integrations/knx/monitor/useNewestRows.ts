@@ -7,18 +7,18 @@ const UPDATE_INTERVAL_MS = 250
  * Keeps the newest rows of a stream that can bring hundreds a second for hours. The page is updated
  * only four times a second, and not at all while it is hidden. The oldest rows are dropped.
  */
-export function useNewestRows<T>(kept: number, newestFirst: boolean) {
+export function useNewestRows<T>(maxRows: number, newestFirst: boolean) {
   const rows = shallowRef<readonly T[]>([])
-  let held: T[] = []
+  let newestRows: T[] = []
   let frame = 0
 
   function show() {
     cancelAnimationFrame(frame)
     frame = 0
-    const copy = held.slice()
+    const copy = newestRows.slice()
     rows.value = newestFirst ? copy.reverse() : copy
   }
-  const steps = createBatcher<T>(UPDATE_INTERVAL_MS, () => {
+  const batcher = createBatcher<T>(UPDATE_INTERVAL_MS, () => {
     frame ||= requestAnimationFrame(show)
   })
   onScopeDispose(() => cancelAnimationFrame(frame))
@@ -26,12 +26,12 @@ export function useNewestRows<T>(kept: number, newestFirst: boolean) {
   return {
     rows,
     add(row: T) {
-      held.push(row)
-      if (held.length > kept) held.shift()
-      steps.add(row)
+      newestRows.push(row)
+      if (newestRows.length > maxRows) newestRows.shift()
+      batcher.add(row)
     },
     clear() {
-      held = []
+      newestRows = []
       show()
     },
   }

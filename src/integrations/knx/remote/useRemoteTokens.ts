@@ -6,8 +6,8 @@ import { isRecord } from '@/core/parseRecords'
 import { ageLabel } from '../../frame/ageLabel'
 
 const VALID_MS = 15 * 60_000
-const PREVIEW = 20
-const LISTED = 5
+const PREVIEW_LENGTH = 20
+const MAX_RECENT = 5
 
 interface RemoteToken {
   fullToken: string
@@ -26,8 +26,8 @@ export function remainingLabel(seconds: number): string {
 /** Holds the tokens that were created since the tab was opened. They are never stored. */
 export function useRemoteTokens(integrationId: string) {
   const now = useNow({ interval: 1000 })
-  const active = ref<RemoteToken[]>([])
-  const past = ref<Pick<RemoteToken, 'generatedAt' | 'scope'>[]>([])
+  const activeTokens = ref<RemoteToken[]>([])
+  const pastTokens = ref<Pick<RemoteToken, 'generatedAt' | 'scope'>[]>([])
 
   async function generate(scope: string) {
     const path = apiPath`/integrations/${integrationId}/remote-access/token`
@@ -36,33 +36,33 @@ export function useRemoteTokens(integrationId: string) {
     if (typeof token !== 'string' || !token) throw new Error('Failed to generate token')
     const generatedAt = Date.now()
     const expires = new Date(expiresAt as string | number).getTime()
-    active.value.unshift({ fullToken: token, generatedAt, expiresAt: expires, scope })
-    past.value = [{ generatedAt, scope }, ...past.value].slice(0, LISTED)
+    activeTokens.value.unshift({ fullToken: token, generatedAt, expiresAt: expires, scope })
+    pastTokens.value = [{ generatedAt, scope }, ...pastTokens.value].slice(0, MAX_RECENT)
   }
 
   return {
     generate,
     tokens: computed(() =>
-      active.value.map((token) => {
+      activeTokens.value.map((token) => {
         const expiresIn = Math.floor((token.expiresAt - +now.value) / 1000) || 0
         return {
           ...token,
           expiresIn,
-          tokenPreview: `${token.fullToken.slice(0, PREVIEW)}...`,
+          tokenPreview: `${token.fullToken.slice(0, PREVIEW_LENGTH)}...`,
           age: ageLabel(token.generatedAt, +now.value),
           remaining: remainingLabel(expiresIn),
         }
       }),
     ),
     recent: computed(() =>
-      past.value.map(({ generatedAt, scope }) => ({
+      pastTokens.value.map(({ generatedAt, scope }) => ({
         key: generatedAt,
         text: `${ageLabel(generatedAt, +now.value)} - ${scope}`,
         isExpired: +now.value - generatedAt > VALID_MS,
       })),
     ),
     forget(fullToken: string) {
-      active.value = active.value.filter((token) => token.fullToken !== fullToken)
+      activeTokens.value = activeTokens.value.filter((token) => token.fullToken !== fullToken)
     },
   }
 }

@@ -15,7 +15,7 @@ export interface KnxConnection {
 }
 
 export function knxConnectionFromConfig({ config }: IntegrationRecord): KnxConnection {
-  const text = (value: unknown, usual = '') => (value ? String(value) : usual)
+  const text = (value: unknown, fallback = '') => (value ? String(value) : fallback)
   const flag = (value: unknown) => (typeof value === 'boolean' ? value : true)
   return {
     address: text(config.address),

@@ -18,10 +18,10 @@ export function useConnectionSettings(integration: () => IntegrationRecord) {
     actions,
   } = useIntegrationForm(integration, {
     fill: knxConnectionFromConfig,
-    config: (known) => ({ ...known, port: known.port ?? '' }),
+    config: (fields) => ({ ...fields, port: fields.port ?? '' }),
   })
 
-  const reasonOf = (error: unknown) => requestErrorText(error, 'Failed to update integration')
+  const errorTextOf = (error: unknown) => requestErrorText(error, 'Failed to update integration')
 
   /**
    * True if the form has changes that no save has sent yet. If it changes during a save, another
@@ -32,22 +32,22 @@ export function useConnectionSettings(integration: () => IntegrationRecord) {
    * The form when the user last left a field or chose an option. What was typed since then isn't
    * finished.
    */
-  let finished = { ...connection }
+  let finishedForm = { ...connection }
   async function saveConnection() {
     hasUnsavedChange = true
-    finished = { ...connection }
+    finishedForm = { ...connection }
     const send = async () => {
       let typing: keyof KnxConnection | undefined
       while (hasUnsavedChange) {
         hasUnsavedChange = false
         await save(typing).catch((error) => {
-          throw new Error(reasonOf(error), { cause: error })
+          throw new Error(errorTextOf(error), { cause: error })
         })
         if (integration().enabled) await reconnect()
         // If the user is already typing in the next field, leave it out. It is saved when they
         // leave it. Otherwise, half an address could be saved.
         const name = (document.activeElement as HTMLInputElement).name as keyof KnxConnection
-        typing = connection[name] === finished[name] ? undefined : name
+        typing = connection[name] === finishedForm[name] ? undefined : name
       }
     }
     await actions.run(send, {
@@ -62,7 +62,7 @@ export function useConnectionSettings(integration: () => IntegrationRecord) {
       await save()
     } catch (error) {
       console.error('Error saving config:', error)
-      toast.error(`Failed to save config: ${reasonOf(error)}`)
+      toast.error(`Failed to save config: ${errorTextOf(error)}`)
     }
   }
 

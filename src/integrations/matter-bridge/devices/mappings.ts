@@ -6,8 +6,8 @@ export function defaultMappings(
   type: string,
   values: readonly HubValue[] = [],
 ): ValueMapping[] {
-  const known = types.find((item) => item.type === type)
-  return (known?.defaultMappings ?? []).map((mapping) => ({
+  const deviceType = types.find((item) => item.type === type)
+  return (deviceType?.defaultMappings ?? []).map((mapping) => ({
     ...pickMappingFields({ ...mapping, valueId: '', transformerConfig: mapping.transformerConfig }),
     valueId: values.find(({ valueKey }) => valueKey === mapping.valueKey)?.id ?? '',
   }))

@@ -20,24 +20,26 @@ export function useBridgeDeviceForm(
   requests: BridgeRequests,
   types: () => readonly BridgeDeviceType[],
 ) {
-  const edited = shallowRef<BridgeDevice>()
-  const eligible = shallowRef<EligibleDevice[]>([])
+  const editedEntry = shallowRef<BridgeDevice>()
+  const eligibleDevices = shallowRef<EligibleDevice[]>([])
   const loading = ref(false)
-  const failed = ref(false)
+  const hasLoadFailed = ref(false)
   const form = reactive({
     deviceId: '',
     matterDeviceType: '',
     enabled: true,
     valueMappings: [] as ValueMapping[],
   })
-  let change: ReturnType<typeof beginEdit<ReturnType<typeof editableFields>>>
+  let editSession: ReturnType<typeof beginEdit<ReturnType<typeof editableFields>>>
   const latest = latestWins()
 
-  const device = computed(() => eligible.value.find(({ id }) => id === form.deviceId))
-  const ready = computed(() => Boolean((edited.value || form.deviceId) && form.matterDeviceType))
+  const device = computed(() => eligibleDevices.value.find(({ id }) => id === form.deviceId))
+  const isComplete = computed(() =>
+    Boolean((editedEntry.value || form.deviceId) && form.matterDeviceType),
+  )
 
   function add() {
-    edited.value = undefined
+    editedEntry.value = undefined
     Object.assign(form, { deviceId: '', matterDeviceType: '', enabled: true, valueMappings: [] })
     return readEligible()
   }
@@ -45,13 +47,13 @@ export function useBridgeDeviceForm(
   async function readEligible() {
     const isLatest = latest()
     loading.value = true
-    failed.value = false
+    hasLoadFailed.value = false
     try {
-      const found = await requests.readEligible()
-      if (isLatest()) eligible.value = found
+      const foundDevices = await requests.readEligible()
+      if (isLatest()) eligibleDevices.value = foundDevices
     } catch (error) {
       console.error('Failed to load eligible devices:', error)
-      if (isLatest()) failed.value = true
+      if (isLatest()) hasLoadFailed.value = true
     } finally {
       if (isLatest()) loading.value = false
     }
@@ -60,19 +62,21 @@ export function useBridgeDeviceForm(
   async function edit(entry: BridgeDevice) {
     const isLatest = latest()
     const { deviceId, matterDeviceType, enabled, valueMappings } = entry
-    edited.value = entry
-    change = beginEdit(editableFields(entry))
+    editedEntry.value = entry
+    editSession = beginEdit(editableFields(entry))
     loading.value = false
-    failed.value = false
+    hasLoadFailed.value = false
     Object.assign(form, {
       deviceId,
       matterDeviceType,
       enabled,
       valueMappings: valueMappings.map(pickMappingFields),
     })
-    const setDeviceValues = ({ device: about }: BridgeDevice) => {
-      if (about)
-        eligible.value = [{ ...about, id: deviceId, deviceValues: about.deviceValues ?? [] }]
+    const setDeviceValues = ({ device: hubDevice }: BridgeDevice) => {
+      if (hubDevice)
+        eligibleDevices.value = [
+          { ...hubDevice, id: deviceId, deviceValues: hubDevice.deviceValues ?? [] },
+        ]
     }
     setDeviceValues(entry)
     if (entry.device?.deviceValues?.length) return
@@ -81,31 +85,31 @@ export function useBridgeDeviceForm(
   }
 
   onHubConnect(() => {
-    if (failed.value) void readEligible()
+    if (hasLoadFailed.value) void readEligible()
   })
 
-  function useDefaults() {
+  function resetMappings() {
     form.valueMappings = defaultMappings(types(), form.matterDeviceType, device.value?.deviceValues)
   }
 
   return {
     form,
-    edited,
-    eligible,
+    editedEntry,
+    eligibleDevices,
     loading,
-    failed,
+    hasLoadFailed,
     device,
-    ready,
+    isComplete,
     add,
     edit,
 
     chooseDevice(id: string) {
       form.deviceId = id
-      if (form.matterDeviceType) useDefaults()
+      if (form.matterDeviceType) resetMappings()
     },
     chooseType(type: string) {
       form.matterDeviceType = type
-      if (device.value || edited.value) useDefaults()
+      if (device.value || editedEntry.value) resetMappings()
     },
     chooseValue(mapping: ValueMapping, key: string) {
       const value = device.value?.deviceValues.find(({ valueKey }) => valueKey === key)
@@ -116,15 +120,15 @@ export function useBridgeDeviceForm(
 
     async save() {
       const { deviceId, enabled } = form
-      const mine = editableFields(form)
-      if (edited.value) {
-        const before = edited.value
+      const fields = editableFields(form)
+      if (editedEntry.value) {
+        const storedEntry = editedEntry.value
         const read = async () =>
-          editableFields({ ...before, ...(await requests.readEntry(before.id)) })
-        await change.save(mine, read, (merged) => requests.change(before.id, merged))
+          editableFields({ ...storedEntry, ...(await requests.readEntry(storedEntry.id)) })
+        await editSession.save(fields, read, (merged) => requests.change(storedEntry.id, merged))
         return
       }
-      const { matterDeviceType, valueMappings } = mine
+      const { matterDeviceType, valueMappings } = fields
       await requests.add({ deviceId, matterDeviceType, valueMappings })
       // The hub enables every device that it adds.
       if (!enabled) await switchOff(deviceId)

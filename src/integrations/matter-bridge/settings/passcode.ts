@@ -1,6 +1,6 @@
 /** The highest passcode that Matter allows. 99999999 isn't allowed. */
-const HIGHEST = 99_999_998
-const trivial = new Set([12_345_678, 87_654_321])
+const MAX_PASSCODE = 99_999_998
+const guessablePasscodes = new Set([12_345_678, 87_654_321])
 
 /**
  * Returns whether Matter allows this passcode. Numbers like 11111111 and 12345678 aren't allowed,
@@ -9,9 +9,9 @@ const trivial = new Set([12_345_678, 87_654_321])
 export const isPasscode = (code: unknown): code is number =>
   Number.isInteger(code) &&
   Number(code) >= 1 &&
-  Number(code) <= HIGHEST &&
+  Number(code) <= MAX_PASSCODE &&
   Number(code) % 11_111_111 !== 0 &&
-  !trivial.has(Number(code))
+  !guessablePasscodes.has(Number(code))
 
 /** Returns a random passcode, because each bridge should have its own. */
 export function newPasscode(): number {
@@ -20,10 +20,10 @@ export function newPasscode(): number {
    * Random numbers from this limit on are skipped. Otherwise, some passcodes would be more likely
    * than others.
    */
-  const limit = 2 ** 32 - (2 ** 32 % (HIGHEST + 1))
+  const limit = 2 ** 32 - (2 ** 32 % (MAX_PASSCODE + 1))
   for (;;) {
     const [word] = crypto.getRandomValues(words)
-    const code = word! % (HIGHEST + 1)
+    const code = word! % (MAX_PASSCODE + 1)
     if (word! < limit && isPasscode(code)) return code
   }
 }

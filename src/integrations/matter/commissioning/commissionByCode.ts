@@ -7,8 +7,11 @@ import { requestErrorText } from '../../frame/requestErrorText'
  * Makes the hub add a device that another controller shares. That can take minutes. Returns the
  * names of the new devices.
  */
-export async function commissionByCode(integrationId: string, typed: string): Promise<string[]> {
-  const code = typed.trim()
+export async function commissionByCode(
+  integrationId: string,
+  enteredCode: string,
+): Promise<string[]> {
+  const code = enteredCode.trim()
   const setup = code.startsWith('MT:')
     ? { method: 'qrcode', qrCode: code }
     : { method: 'pairingcode', pairingCode: code }

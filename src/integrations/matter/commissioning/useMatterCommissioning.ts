@@ -12,17 +12,17 @@ export function useMatterCommissioning(integrationId: string) {
   const beginRequest = useRequestToasts()
 
   const emojis = { commissioning: '📡', interview: '🔍' }
-  for (const [work, sign] of Object.entries(emojis)) {
-    onHubEvent<unknown>(`matter:${work}:progress`, (event) => {
+  for (const [phase, emoji] of Object.entries(emojis)) {
+    onHubEvent<unknown>(`matter:${phase}:progress`, (event) => {
       if (!isRecord(event) || event.integrationId !== integrationId) return
-      status.value = `${sign} ${String(event.stage)}: ${String(event.message)}`
+      status.value = `${emoji} ${String(event.stage)}: ${String(event.message)}`
     })
   }
 
-  async function attempt(first: string, run: () => Promise<string>) {
+  async function runOnce(initialStatus: string, run: () => Promise<string>) {
     if (busy.value) return
     busy.value = true
-    status.value = first
+    status.value = initialStatus
     const toasts = beginRequest()
     try {
       status.value = await run()
@@ -43,7 +43,7 @@ export function useMatterCommissioning(integrationId: string) {
      * `nextStep`, which adds it to the hub.
      */
     addByPhone: (nextStep: string) =>
-      attempt('Opening system Matter dialog…', async () => {
+      runOnce('Opening system Matter dialog…', async () => {
         const result = await matterMobile.commissionMatterDevice({
           mode: 'wifi',
           onProgress: (_stage, message) => (status.value = message),
@@ -54,11 +54,11 @@ export function useMatterCommissioning(integrationId: string) {
         return result.error === 'CANCELLED' ? '' : `❌ ${result.error}`
       }),
 
-    async addByHub(code: string, added: (names: string[]) => void) {
+    async addByHub(code: string, onAdded: (names: string[]) => void) {
       if (!code.trim()) return
-      await attempt('Connecting to device…', async () => {
+      await runOnce('Connecting to device…', async () => {
         const names = await commissionByCode(integrationId, code)
-        added(names)
+        onAdded(names)
         return `✅ Added: ${names.join(', ') || 'device'}`
       })
     },

@@ -20,24 +20,24 @@ export interface MatterDiagnostics {
   recommendations?: string[]
 }
 
-function diagnosticLines(found: MatterDiagnostics): string[] {
-  const { udpTest, recommendations } = found
+function diagnosticLines(diagnostics: MatterDiagnostics): string[] {
+  const { udpTest, recommendations } = diagnostics
   const isSet = (set: boolean | undefined) => (set ? '✅ Set' : '❌ Not set')
-  const listed = (names: string[] | undefined) => names?.join(', ') || 'None'
+  const joinNames = (names: string[] | undefined) => names?.join(', ') || 'None'
   return [
-    `Status: ${found.status === 'connected' ? '✅ Connected' : '❌ Disconnected'}`,
-    `Fabric ID: ${found.fabricId || 'N/A'}`,
-    `Compressed Fabric ID: ${found.compressedFabricId || 'N/A'}`,
-    `Fabric Index: ${found.fabricIndex || 'N/A'}`,
-    `Commissioned Nodes: ${found.commissionedNodeCount ?? 0}`,
-    `Storage Path: ${found.storagePath || 'N/A'}`,
+    `Status: ${diagnostics.status === 'connected' ? '✅ Connected' : '❌ Disconnected'}`,
+    `Fabric ID: ${diagnostics.fabricId || 'N/A'}`,
+    `Compressed Fabric ID: ${diagnostics.compressedFabricId || 'N/A'}`,
+    `Fabric Index: ${diagnostics.fabricIndex || 'N/A'}`,
+    `Commissioned Nodes: ${diagnostics.commissionedNodeCount ?? 0}`,
+    `Storage Path: ${diagnostics.storagePath || 'N/A'}`,
     '',
     '🌐 Network Configuration',
     '',
-    `Physical Interfaces: ${listed(found.physicalInterfaces)}`,
-    `Virtual Interfaces: ${listed(found.virtualInterfaces)}`,
-    `WiFi Credentials: ${isSet(found.wifiCredentialsSet)}`,
-    `Thread Dataset: ${isSet(found.threadDatasetSet)}`,
+    `Physical Interfaces: ${joinNames(diagnostics.physicalInterfaces)}`,
+    `Virtual Interfaces: ${joinNames(diagnostics.virtualInterfaces)}`,
+    `WiFi Credentials: ${isSet(diagnostics.wifiCredentialsSet)}`,
+    `Thread Dataset: ${isSet(diagnostics.threadDatasetSet)}`,
     '',
     ...(udpTest?.success
       ? ['UDP Binding: ✅ Success', `  Bound to: ${udpTest.boundAddress}:${udpTest.boundPort}`]
@@ -61,11 +61,11 @@ export async function showDiagnostics(integrationId: string): Promise<void> {
   if (runningRequests.diagnosing.has(integrationId)) return
   runningRequests.diagnosing.add(integrationId)
   try {
-    const found = await apiJson<MatterDiagnostics | null>(
+    const diagnostics = await apiJson<MatterDiagnostics | null>(
       apiPath`/integrations/${integrationId}/matter/diagnostics`,
     )
-    console.log('Full diagnostics:', found)
-    void noticeDialog('🔐 Matter Fabric Information', diagnosticLines(found ?? {}).join('\n'))
+    console.log('Full diagnostics:', diagnostics)
+    void noticeDialog('🔐 Matter Fabric Information', diagnosticLines(diagnostics ?? {}).join('\n'))
   } catch (error) {
     const reason = requestErrorText(error, 'Failed to get network diagnostics')
     void noticeDialog(`Failed to get diagnostics: ${reason}`)

@@ -55,48 +55,54 @@ export interface MatterAttribute {
  */
 export async function readMatterNodes(integrationId: string): Promise<MatterNode[]> {
   const answer = await apiJson(apiPath`/integrations/${integrationId}/matter-nodes`)
-  const nodes = recordsOrEmpty<Raw>(answer).map(nodeOf)
+  const nodes = recordsOrEmpty<RawRecord>(answer).map(nodeOf)
   // Not reactive, because a network has too many attributes for Vue to observe.
   return markRaw(nodes.filter(({ node_id }) => node_id))
 }
 
-type Raw = Record<string, unknown>
+type RawRecord = Record<string, unknown>
 
-const camel = (name: string) => name.replace(/_([a-z])/g, (_, letter) => letter.toUpperCase())
-const snake = (name: string) => name.replace(/[A-Z]/g, (letter) => `_${letter.toLowerCase()}`)
+const toCamelCase = (name: string) => name.replace(/_([a-z])/g, (_, letter) => letter.toUpperCase())
+const toSnakeCase = (name: string) => name.replace(/[A-Z]/g, (letter) => `_${letter.toLowerCase()}`)
 
-const renamed = (record: unknown, spell: typeof camel): Raw =>
+const renameFields = (record: unknown, toSpelling: typeof toCamelCase): RawRecord =>
   Object.fromEntries(
     Object.entries(isRecord(record) ? record : {})
       .filter(([, value]) => value !== null)
-      .map(([name, value]) => [spell(name), value]),
+      .map(([name, value]) => [toSpelling(name), value]),
   )
 
-function nodeOf(record: Raw): MatterNode {
-  const { nodeId, metadata, endpoints, ...about } = renamed(record, camel)
+function nodeOf(record: RawRecord): MatterNode {
+  const { nodeId, metadata, endpoints, ...fields } = renameFields(record, toCamelCase)
   return {
-    ...about,
+    ...fields,
     node_id: String(nodeId ?? ''),
-    metadata: renamed(metadata, snake),
-    endpoints: recordsOrEmpty<Raw>(endpoints).map(endpointOf),
+    metadata: renameFields(metadata, toSnakeCase),
+    endpoints: recordsOrEmpty<RawRecord>(endpoints).map(endpointOf),
   }
 }
 
-function endpointOf(record: Raw): MatterEndpoint {
-  const { metadata, properties, ...about } = renamed(record, camel)
-  const known = fillDefaults(about as unknown as MatterEndpoint, { endpointId: '', clusterIds: [] })
+function endpointOf(record: RawRecord): MatterEndpoint {
+  const { metadata, properties, ...fields } = renameFields(record, toCamelCase)
+  const endpoint = fillDefaults(fields as unknown as MatterEndpoint, {
+    endpointId: '',
+    clusterIds: [],
+  })
   return {
-    ...known,
-    clusterIds: known.clusterIds.filter((id) => id !== null),
-    metadata: renamed(metadata, snake),
-    properties: recordsOrEmpty<Raw>(properties).map(attributeOf),
+    ...endpoint,
+    clusterIds: endpoint.clusterIds.filter((id) => id !== null),
+    metadata: renameFields(metadata, toSnakeCase),
+    properties: recordsOrEmpty<RawRecord>(properties).map(attributeOf),
   }
 }
 
-function attributeOf(record: Raw): MatterAttribute {
-  const { propertyId, clusterId, attributeId, isWritable, ...about } = renamed(record, camel)
+function attributeOf(record: RawRecord): MatterAttribute {
+  const { propertyId, clusterId, attributeId, isWritable, ...fields } = renameFields(
+    record,
+    toCamelCase,
+  )
   return {
-    ...about,
+    ...fields,
     propertyId: String(propertyId ?? ''),
     clusterId: Number(clusterId),
     attributeId: Number(attributeId),

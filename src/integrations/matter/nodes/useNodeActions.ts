@@ -19,23 +19,23 @@ export function useNodeActions(integrationId: string, reload: () => Promise<void
   const deleting = reactive(new Set<string>())
 
   async function run(
-    busy: Set<string>,
+    busyIds: Set<string>,
     { node_id }: MatterNode,
     request: () => Promise<string[]>,
-    failed: (error: unknown) => string,
+    toErrorText: (error: unknown) => string,
   ): Promise<boolean> {
-    if (busy.has(node_id)) return false
-    busy.add(node_id)
+    if (busyIds.has(node_id)) return false
+    busyIds.add(node_id)
     try {
       const [title, ...rest] = await request()
       void noticeDialog(title!, rest.join('\n'))
       void reload()
       return true
     } catch (error) {
-      void noticeDialog(failed(error))
+      void noticeDialog(toErrorText(error))
       return false
     } finally {
-      busy.delete(node_id)
+      busyIds.delete(node_id)
     }
   }
 
@@ -49,9 +49,12 @@ export function useNodeActions(integrationId: string, reload: () => Promise<void
         creating,
         node,
         async () => {
-          const made = createdDeviceLines(await createNodeDevices(integrationId, node.node_id), '')
-          return made.length > 0
-            ? ['✅ Devices created successfully!', ...made]
+          const deviceLines = createdDeviceLines(
+            await createNodeDevices(integrationId, node.node_id),
+            '',
+          )
+          return deviceLines.length > 0
+            ? ['✅ Devices created successfully!', ...deviceLines]
             : ['✅ No new devices created (may already exist).']
         },
         (error) => `❌ Error: ${requestErrorText(error, 'Device creation failed')}`,
@@ -96,11 +99,13 @@ export function useNodeActions(integrationId: string, reload: () => Promise<void
 export type NodeActions = ReturnType<typeof useNodeActions>
 
 function createdDeviceLines(outcome: CreatedDevices | null, kind: string): string[] {
-  const made = outcome?.newDeviceIds?.length
-  const unknown = outcome?.customDevices?.length
-  if (!made) return []
+  const createdCount = outcome?.newDeviceIds?.length
+  const unknownCount = outcome?.customDevices?.length
+  if (!createdCount) return []
   return [
-    `Created ${made} ${kind}device(s).`,
-    ...(unknown ? [`⚠️ ${unknown} device(s) need configuration (unknown device type).`] : []),
+    `Created ${createdCount} ${kind}device(s).`,
+    ...(unknownCount
+      ? [`⚠️ ${unknownCount} device(s) need configuration (unknown device type).`]
+      : []),
   ]
 }

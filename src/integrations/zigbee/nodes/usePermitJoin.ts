@@ -17,48 +17,48 @@ onSessionEnd(() => openedTimes.clear())
 export function usePermitJoin(integrationId: string, reloadNodes: () => void) {
   const now = ref(Date.now())
   const openedAt = computed(() => openedTimes.get(integrationId))
-  const left = () => JOIN_SECONDS - Math.round((now.value - (openedAt.value ?? 0)) / 1000)
+  const secondsLeft = () => JOIN_SECONDS - Math.round((now.value - (openedAt.value ?? 0)) / 1000)
 
   // The remaining time follows from the clock, not from the number of ticks, because browsers slow
   // down timers in hidden tabs.
-  const clock = useIntervalFn(tick, 1000, { immediate: false })
+  const ticker = useIntervalFn(tick, 1000, { immediate: false })
   watch(
     openedAt,
     (at) => {
       now.value = Date.now()
-      if (at && left() >= 0) clock.resume()
+      if (at && secondsLeft() >= 0) ticker.resume()
       else end()
     },
     { immediate: true, flush: 'sync' },
   )
 
   function tick() {
-    const before = joining.remaining
+    const previousRemaining = pairing.remaining
     now.value = Date.now()
-    if (Math.ceil(joining.remaining / 10) < Math.ceil(before / 10)) reloadNodes()
-    if (left() < 0) end()
+    if (Math.ceil(pairing.remaining / 10) < Math.ceil(previousRemaining / 10)) reloadNodes()
+    if (secondsLeft() < 0) end()
   }
 
   function end() {
-    clock.pause()
+    ticker.pause()
     openedTimes.delete(integrationId)
   }
 
-  const joining = reactive({
+  const pairing = reactive({
     isOpen: computed(() => openedAt.value !== undefined),
-    remaining: computed(() => Math.max(0, left())),
+    remaining: computed(() => Math.max(0, secondsLeft())),
     starting: false,
     stopping: false,
 
     async open() {
-      if (joining.starting) return
-      joining.starting = true
+      if (pairing.starting) return
+      pairing.starting = true
       const isSame = sameSession()
       try {
         await permitJoin(integrationId)
         if (isSame()) openedTimes.set(integrationId, Date.now())
       } finally {
-        joining.starting = false
+        pairing.starting = false
       }
     },
 
@@ -66,17 +66,17 @@ export function usePermitJoin(integrationId: string, reloadNodes: () => void) {
      * Closes the network. If the request fails, the network closes by itself after `JOIN_SECONDS`.
      */
     async close() {
-      if (joining.stopping) return
-      joining.stopping = true
+      if (pairing.stopping) return
+      pairing.stopping = true
       try {
         await stopPermitJoin(integrationId)
       } catch (error) {
         console.error('[Zigbee] The network could not be closed:', error)
       }
-      joining.stopping = false
+      pairing.stopping = false
       end()
     },
   })
 
-  return joining
+  return pairing
 }

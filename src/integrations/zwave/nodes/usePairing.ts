@@ -16,14 +16,14 @@ const commands = {
   excluding: { start: 'exclude', stop: 'stop-exclusion' },
 } as const
 
-interface Run {
+interface ModeRun {
   /** False as soon as the mode is stopped. */
   isActive: boolean
   /**
    * Resolves when the hub has responded to the start. If the mode was stopped meanwhile, it
    * resolves after the stop has been sent once more.
    */
-  started?: Promise<void>
+  startCompleted?: Promise<void>
 }
 
 const finalStages = ['done', 'error', 'excluded']
@@ -33,7 +33,7 @@ export interface KeyRequest {
    * The new device's key, without its first five digits. The user has to type those, to prove that
    * the device is at hand.
    */
-  rest: string
+  remainingKey: string
 }
 
 /**
@@ -67,8 +67,8 @@ export function usePairing(integrationId: string, onFinished: () => void) {
       pairing.refusal = ''
       pairing.isBusy = false
       if (mode === 'including') pairing.status = 'Starting inclusion mode…'
-      const run: Run = { isActive: true }
-      run.started = begin(mode, run, runs[mode]?.started)
+      const run: ModeRun = { isActive: true }
+      run.startCompleted = begin(mode, run, runs[mode]?.startCompleted)
       runs[mode] = run
     },
 
@@ -77,19 +77,19 @@ export function usePairing(integrationId: string, onFinished: () => void) {
       pairing.stopping[mode] = true
       await stopMode(mode)
       pairing.stopping[mode] = false
-      end(mode)
+      resetMode(mode)
       onFinished()
     },
 
     /** Stops both modes, no matter who has started them. */
     async stopAllModes() {
       pairing.isStoppingAll = true
-      const ended = await Promise.all([
+      const results = await Promise.all([
         sendCommand('stop-inclusion'),
         sendCommand('stop-exclusion'),
       ])
       pairing.isStoppingAll = false
-      if (!ended.includes(true)) return
+      if (!results.includes(true)) return
       pairing.isBusy = false
       pairing.refusal = ''
       onFinished()
@@ -107,10 +107,10 @@ export function usePairing(integrationId: string, onFinished: () => void) {
     },
   })
 
-  const runs: Partial<Record<Mode, Run>> = {}
+  const runs: Partial<Record<Mode, ModeRun>> = {}
 
-  async function begin(mode: Mode, run: Run, before?: Promise<void>) {
-    await before
+  async function begin(mode: Mode, run: ModeRun, previousStart?: Promise<void>) {
+    await previousStart
     if (!run.isActive) return
     const { start, stop } = commands[mode]
     try {
@@ -134,7 +134,7 @@ export function usePairing(integrationId: string, onFinished: () => void) {
     return sendCommand(commands[mode].stop)
   }
 
-  function end(mode: Mode) {
+  function resetMode(mode: Mode) {
     pairing[mode] = false
     if (mode === 'excluding') return
     Object.assign(pairing, { status: '', isGranting: false, keyRequest: null })
@@ -164,8 +164,8 @@ export function usePairing(integrationId: string, onFinished: () => void) {
       pairing.status = progressText(event)
       return
     }
-    end('including')
-    end('excluding')
+    resetMode('including')
+    resetMode('excluding')
     if (event.stage === 'error') pairing.refusal = event.message ?? ''
     onFinished()
   }
@@ -173,7 +173,7 @@ export function usePairing(integrationId: string, onFinished: () => void) {
   onPairingEvent('zwave:exclusion:progress', handleProgress)
   onPairingEvent('zwave:s2:grant-request', () => (pairing.isGranting = true))
   onPairingEvent('zwave:s2:dsk-request', ({ dsk }) => {
-    pairing.keyRequest = { rest: String(dsk ?? '').slice(5) }
+    pairing.keyRequest = { remainingKey: String(dsk ?? '').slice(5) }
   })
 
   onScopeDispose(() => {

@@ -1,4 +1,4 @@
-import { drawOnCanvas, resized, sizeOf, type Bitmap } from '../bitmap'
+import { drawOnCanvas, resizeBitmap, sizeOf, type Bitmap } from '../bitmap'
 import { fitWithin } from '../geometry'
 import { findPeople } from './people'
 
@@ -11,7 +11,7 @@ const MIN_SHARE = 0.01
  * Write the whole name here, because the build replaces exactly this text by its value. If the
  * value is empty, the code that runs the model is left out of the build.
  */
-const model: string | undefined = import.meta.env.VITE_BACKGROUND_MODEL
+const modelAddress: string | undefined = import.meta.env.VITE_BACKGROUND_MODEL
 
 /**
  * Removes the background. Returns the foreground as a new picture, or a text for the user if none
@@ -19,20 +19,20 @@ const model: string | undefined = import.meta.env.VITE_BACKGROUND_MODEL
  * model.
  */
 export async function cutOut(picture: Bitmap): Promise<{ bitmap: Bitmap } | { refusal: string }> {
-  const look = resized(picture, fitWithin(sizeOf(picture), MODEL_INPUT))
-  const people = await findPeople(look)
-  if (shareOf(people) >= MIN_SHARE) return { bitmap: masked(picture, people) }
-  if (!model) {
+  const modelInput = resizeBitmap(picture, fitWithin(sizeOf(picture), MODEL_INPUT))
+  const peopleMask = await findPeople(modelInput)
+  if (opaqueShare(peopleMask) >= MIN_SHARE) return { bitmap: applyMask(picture, peopleMask) }
+  if (!modelAddress) {
     return {
       refusal: 'No people were found. The background can only be removed around people here.',
     }
   }
-  const subject = await (await import('./subject')).findSubject(look, model)
-  if (shareOf(subject) >= MIN_SHARE) return { bitmap: masked(picture, subject) }
+  const subjectMask = await (await import('./subject')).findSubject(modelInput, modelAddress)
+  if (opaqueShare(subjectMask) >= MIN_SHARE) return { bitmap: applyMask(picture, subjectMask) }
   return { refusal: 'Nothing in this picture stands out from the background.' }
 }
 
-const masked = (picture: Bitmap, mask: HTMLCanvasElement) => {
+const applyMask = (picture: Bitmap, mask: HTMLCanvasElement) => {
   const size = sizeOf(picture)
   return drawOnCanvas(size, (context) => {
     context.drawImage(picture, 0, 0)
@@ -41,9 +41,9 @@ const masked = (picture: Bitmap, mask: HTMLCanvasElement) => {
   })
 }
 
-function shareOf(mask: HTMLCanvasElement): number {
+function opaqueShare(mask: HTMLCanvasElement): number {
   const side = 32
-  const { data } = resized(mask, { width: side, height: side })
+  const { data } = resizeBitmap(mask, { width: side, height: side })
     .getContext('2d')!
     .getImageData(0, 0, side, side)
   let sum = 0

@@ -1,6 +1,6 @@
 import type { SelfieSegmentation } from '@mediapipe/selfie_segmentation'
 import { singleFlight } from '@/core/async'
-import { resized, sizeOf, type Bitmap } from '../bitmap'
+import { resizeBitmap, sizeOf, type Bitmap } from '../bitmap'
 
 declare global {
   interface Window {
@@ -12,29 +12,29 @@ declare global {
  * The build copies the files in this folder without changing their names, because they load each
  * other by name.
  */
-const folder = `${import.meta.env.BASE_URL}models/people/`
+const modelFolder = `${import.meta.env.BASE_URL}models/people/`
 
-let finder: SelfieSegmentation | undefined
+let loadedModel: SelfieSegmentation | undefined
 
-const prepare = singleFlight(async () => {
-  if (finder) return finder
-  await loadScript(`${folder}selfie_segmentation.js`)
-  const made = new window.SelfieSegmentation!({ locateFile: (name) => folder + name })
-  made.setOptions({ modelSelection: 0 })
-  await made.initialize()
-  return (finder = made)
+const loadModel = singleFlight(async () => {
+  if (loadedModel) return loadedModel
+  await loadScript(`${modelFolder}selfie_segmentation.js`)
+  const model = new window.SelfieSegmentation!({ locateFile: (name) => modelFolder + name })
+  model.setOptions({ modelSelection: 0 })
+  await model.initialize()
+  return (loadedModel = model)
 })
 
 /** Returns a mask that is opaque where there are people. */
 export async function findPeople(picture: HTMLCanvasElement): Promise<HTMLCanvasElement> {
-  const finder = await prepare()
+  const model = await loadModel()
   let mask: HTMLCanvasElement | undefined
-  finder.onResults(({ segmentationMask }) => {
+  model.onResults(({ segmentationMask }) => {
     // Copy the mask, because the model draws the next one into the same bitmap.
-    mask = resized(segmentationMask as Bitmap, sizeOf(picture))
+    mask = resizeBitmap(segmentationMask as Bitmap, sizeOf(picture))
   })
-  finder.reset()
-  await finder.send({ image: picture })
+  model.reset()
+  await model.send({ image: picture })
   if (!mask) throw new Error('The people in the picture could not be recognized')
   return mask
 }

@@ -9,7 +9,7 @@ import { useToast } from '@/shell/useToast'
 import { confirmDialog } from '@/ui/confirmDialog'
 import { notifyOnError } from '../notifyOnError'
 import {
-  ALBUM_PAGE,
+  ALBUM_PAGE_SIZE,
   deleteAlbum,
   readAlbumItems,
   readAlbums,
@@ -20,7 +20,7 @@ import { usePhotoPages } from '../photos/usePhotoPages'
 import type { CachePhotos } from '../photoCache'
 import type { GalleryAlbum, GalleryItem } from '../types'
 
-const AT_ONCE = 6
+const PARALLEL_REQUESTS = 6
 
 /**
  * The state of the albums: the list of those that the user may see, and the photos of the open one.
@@ -32,7 +32,7 @@ export function useAlbums(cachePhotos: CachePhotos) {
   const loaded = ref(false)
   const failed = ref(false)
   const openId = ref<string | null>(null)
-  const pages = usePhotoPages(cachePhotos, ALBUM_PAGE, readItems)
+  const pages = usePhotoPages(cachePhotos, ALBUM_PAGE_SIZE, readItems)
   const { items, hasMore, loading, error, moreError } = pages
   const itemsState = computed(() => {
     if (loading.value) return 'loading'
@@ -40,12 +40,14 @@ export function useAlbums(cachePhotos: CachePhotos) {
   })
 
   const isMine = ({ userId }: GalleryAlbum) => userId === auth.user?.id
-  const own = computed(() => list.value.filter(isMine))
-  const open = computed(() => list.value.find(({ id }) => id === openId.value) ?? null)
-  const isWhole = computed(() => itemsState.value === 'loaded' && !hasMore.value)
+  const ownAlbums = computed(() => list.value.filter(isMine))
+  const openAlbum = computed(() => list.value.find(({ id }) => id === openId.value) ?? null)
+  const isFullyLoaded = computed(() => itemsState.value === 'loaded' && !hasMore.value)
   /** The number of photos in the open album, including those that aren't loaded yet. */
   const itemCount = computed(() =>
-    isWhole.value ? items.value.length : Math.max(items.value.length, open.value?.itemCount ?? 0),
+    isFullyLoaded.value
+      ? items.value.length
+      : Math.max(items.value.length, openAlbum.value?.itemCount ?? 0),
   )
 
   const latestList = latestWins()
@@ -87,14 +89,14 @@ export function useAlbums(cachePhotos: CachePhotos) {
   })
 
   function show(album: GalleryAlbum) {
-    pages.empty()
+    pages.clear()
     openId.value = album.id
     return pages.restart()
   }
 
   function close() {
     openId.value = null
-    pages.empty()
+    pages.clear()
   }
 
   async function remove(album: GalleryAlbum) {
@@ -109,26 +111,26 @@ export function useAlbums(cachePhotos: CachePhotos) {
    * Removes photos from the open album. Returns false if at least one of them could not be removed.
    */
   async function removeItems(ids: ReadonlySet<string>): Promise<boolean> {
-    const album = open.value
+    const album = openAlbum.value
     if (!album) return false
-    const isSame = sameSession()
-    const inAlbum = items.value
-    const isOut = (id: string) => {
-      const item = inAlbum.find((other) => other.id === id)
+    const isSameSession = sameSession()
+    const albumItems = items.value
+    const markRemoved = (id: string) => {
+      const item = albumItems.find((other) => other.id === id)
       if (item?.albumId === album.id) item.albumId = null
     }
-    const done = await notifyOnError(
-      () => removeEach(album.id, [...ids], isOut),
+    const isDone = await notifyOnError(
+      () => removeEach(album.id, [...ids], markRemoved),
       'Failed to remove from album',
     )
-    if (!isSame()) return false
-    if (!done) {
+    if (!isSameSession()) return false
+    if (!isDone) {
       // Some photos may have been removed before the failure, so load the album again.
       void load()
       if (openId.value === album.id) await pages.restart()
       return false
     }
-    if (openId.value === album.id) hideItems(inAlbum.filter(({ id }) => ids.has(id)))
+    if (openId.value === album.id) hideItems(albumItems.filter(({ id }) => ids.has(id)))
     list.value = list.value.map((other) =>
       other.id === album.id
         ? { ...other, itemCount: Math.max(0, other.itemCount - ids.size) }
@@ -138,8 +140,8 @@ export function useAlbums(cachePhotos: CachePhotos) {
     return true
   }
 
-  function hideItems(gone: readonly GalleryItem[]) {
-    pages.remove(gone)
+  function hideItems(removedItems: readonly GalleryItem[]) {
+    pages.remove(removedItems)
     if (hasMore.value && items.value.length === 0) void pages.restart()
   }
 
@@ -160,10 +162,10 @@ export function useAlbums(cachePhotos: CachePhotos) {
 
   return reactive({
     list,
-    own,
+    ownAlbums,
     loaded,
     failed,
-    open,
+    openAlbum,
     items,
     itemsState,
     itemCount,
@@ -183,24 +185,24 @@ export function useAlbums(cachePhotos: CachePhotos) {
 }
 
 async function removeEach(albumId: string, ids: string[], onRemoved: (id: string) => void) {
-  const isSame = sameSession()
-  const refusals: unknown[] = []
+  const isSameSession = sameSession()
+  const errors: unknown[] = []
   /**
    * False once the hub has stopped responding. Then don't send the remaining requests, because each
    * would only run into its timeout.
    */
-  let isReached = true
-  await eachLimited(ids, AT_ONCE, async (id) => {
-    if (!isReached || !isSame()) return
+  let isHubReachable = true
+  await eachLimited(ids, PARALLEL_REQUESTS, async (id) => {
+    if (!isHubReachable || !isSameSession()) return
     try {
       await removeFromAlbum(albumId, id)
       onRemoved(id)
     } catch (reason) {
-      isReached &&= !isHubUnavailable(reason)
-      refusals.push(reason)
+      isHubReachable &&= !isHubUnavailable(reason)
+      errors.push(reason)
     }
   })
-  if (refusals.length > 0 && isSame()) throw refusals[0]
+  if (errors.length > 0 && isSameSession()) throw errors[0]
 }
 
 export type Albums = ReturnType<typeof useAlbums>

@@ -1,7 +1,11 @@
 import type { GalleryItem } from '../types'
 
-const monthAndYear = new Intl.DateTimeFormat('en-US', { month: 'long', year: 'numeric' })
-const day = new Intl.DateTimeFormat('en-US', { month: 'short', day: 'numeric', year: 'numeric' })
+const monthFormat = new Intl.DateTimeFormat('en-US', { month: 'long', year: 'numeric' })
+const dayFormat = new Intl.DateTimeFormat('en-US', {
+  month: 'short',
+  day: 'numeric',
+  year: 'numeric',
+})
 
 export interface Month {
   /** Empty if the photos should have no heading. */
@@ -14,20 +18,20 @@ function dateOf({ takenAt, createdAt }: GalleryItem): Date | null {
   return dates.find((date) => !Number.isNaN(date.getTime())) ?? null
 }
 
-export function dayOf(item: GalleryItem): string {
+export function formatDay(item: GalleryItem): string {
   const date = dateOf(item)
-  return date ? day.format(date) : ''
+  return date ? dayFormat.format(date) : ''
 }
 
 /** Groups photos by month, and keeps the order in which the hub sent them. */
-export function byMonth(items: readonly GalleryItem[]): Month[] {
+export function groupByMonth(items: readonly GalleryItem[]): Month[] {
   const months = new Map<string, Month>()
   for (const item of items) {
     const date = dateOf(item)
     const key = date ? `${date.getFullYear()} ${date.getMonth()}` : ''
     const month = months.get(key)
     if (month) month.items.push(item)
-    else months.set(key, { label: date ? monthAndYear.format(date) : 'Undated', items: [item] })
+    else months.set(key, { label: date ? monthFormat.format(date) : 'Undated', items: [item] })
   }
   return [...months.values()]
 }
@@ -43,7 +47,7 @@ export interface Row {
  * Returns the rows of the grid: a heading for each month, followed by its photos in rows of
  * `columns`.
  */
-export function inRows(months: readonly Month[], columns: number): Row[] {
+export function toRows(months: readonly Month[], columns: number): Row[] {
   return months.flatMap(({ label, items }) => {
     const rows: Row[] = label ? [{ key: label, label, items: [] }] : []
     for (let at = 0; at < items.length; at += columns) {

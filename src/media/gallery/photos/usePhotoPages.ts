@@ -5,13 +5,13 @@ import type { GalleryPage } from '../galleryApi'
 import type { CachePhotos } from '../photoCache'
 import type { GalleryItem } from '../types'
 
-const FAILED = 'Failed to load gallery'
+const DEFAULT_ERROR = 'Failed to load gallery'
 
 /** A list of photos that is loaded from the hub page by page, with `size` photos on each page. */
 export function usePhotoPages(
   cachePhotos: CachePhotos,
   size: number,
-  read: (page: number) => Promise<GalleryPage>,
+  readPage: (page: number) => Promise<GalleryPage>,
 ) {
   const items = shallowRef<GalleryItem[]>([])
   const hasMore = ref(false)
@@ -29,24 +29,24 @@ export function usePhotoPages(
   const removed = new Set<GalleryItem>()
 
   async function load(
-    failure: typeof error,
+    errorRef: typeof error,
     numbers: number[],
-    take: (photos: GalleryItem[], pages: number) => void,
+    onPhotos: (photos: GalleryItem[], pages: number) => void,
   ) {
     const isLatest = latest()
     loading.value = true
     error.value = moreError.value = ''
     try {
-      const answers = await Promise.all(numbers.map((number) => read(number)))
+      const answers = await Promise.all(numbers.map((number) => readPage(number)))
       if (!isLatest()) return
       const photos = cachePhotos(answers.flatMap((answer) => answer.items))
-      take(
+      onPhotos(
         photos.filter((item) => !removed.has(item)),
         answers.at(-1)!.pages,
       )
       removed.clear()
     } catch (reason) {
-      if (isLatest()) failure.value = (reason as Error).message || FAILED
+      if (isLatest()) errorRef.value = (reason as Error).message || DEFAULT_ERROR
     } finally {
       if (isLatest()) loading.value = false
     }
@@ -64,8 +64,8 @@ export function usePhotoPages(
    * Loads the first `count` pages again. The photos after them stay in the list, so that the user
    * doesn't lose their place.
    */
-  const reloadPages = (failure: typeof error, count: number) =>
-    load(failure, upTo(count), (first, pages) => {
+  const reloadPages = (errorRef: typeof error, count: number) =>
+    load(errorRef, numbersUpTo(count), (first, pages) => {
       const last = first.length > 0 ? items.value.indexOf(first.at(-1)!) : -1
       const following = last < 0 ? [] : items.value.slice(last + 1)
       page = following.length === 0 ? count : Math.max(page, count)
@@ -93,24 +93,24 @@ export function usePhotoPages(
    */
   function loadMore() {
     const next = page + 1
-    const again = Math.min(page, Math.max(1, Math.ceil(removed.size / size)))
-    const numbers = upTo(next).slice(-again - 1)
+    const repeatedPages = Math.min(page, Math.max(1, Math.ceil(removed.size / size)))
+    const numbers = numbersUpTo(next).slice(-repeatedPages - 1)
     return load(moreError, numbers, (photos, pages) => {
-      const fresh = new Set(photos)
-      const known = items.value.findIndex((item) => fresh.has(item))
-      const before = known < 0 ? items.value : items.value.slice(0, known)
-      items.value = [...new Set([...before, ...photos])]
+      const loadedPhotos = new Set(photos)
+      const firstRepeated = items.value.findIndex((item) => loadedPhotos.has(item))
+      const keptItems = firstRepeated < 0 ? items.value : items.value.slice(0, firstRepeated)
+      items.value = [...new Set([...keptItems, ...photos])]
       page = next
       hasMore.value = page < pages
     })
   }
 
-  function remove(gone: readonly GalleryItem[]) {
-    for (const item of gone) removed.add(item)
+  function remove(photos: readonly GalleryItem[]) {
+    for (const item of photos) removed.add(item)
     items.value = items.value.filter((item) => !removed.has(item))
   }
 
-  function empty() {
+  function clear() {
     latest.drop()
     items.value = []
     hasMore.value = loading.value = false
@@ -118,7 +118,7 @@ export function usePhotoPages(
     page = 0
     removed.clear()
   }
-  onSessionEnd(empty)
+  onSessionEnd(clear)
 
   return {
     items,
@@ -131,8 +131,8 @@ export function usePhotoPages(
     reread,
     loadMore,
     remove,
-    empty,
+    clear,
   }
 }
 
-const upTo = (count: number) => Array.from({ length: count }, (_, index) => index + 1)
+const numbersUpTo = (count: number) => Array.from({ length: count }, (_, index) => index + 1)

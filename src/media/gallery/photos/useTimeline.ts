@@ -2,7 +2,7 @@ import { computed, reactive, ref, watch } from 'vue'
 import { onHubConnect } from '@/core/hubEvents'
 import { refreshWhenVisible } from '@/core/refreshWhenVisible'
 import { useAuthStore } from '@/core/useAuthStore'
-import { PAGE, readTimeline, REREAD_MS, type MediaFilter } from '../galleryApi'
+import { PAGE_SIZE, readTimeline, REREAD_MS, type MediaFilter } from '../galleryApi'
 import type { CachePhotos } from '../photoCache'
 import type { GalleryItem } from '../types'
 import { usePhotoPages } from './usePhotoPages'
@@ -14,11 +14,13 @@ export function useTimeline(cachePhotos: CachePhotos) {
   const auth = useAuthStore()
   const mediaFilter = ref<MediaFilter>('all')
   const ownerFilter = ref<OwnerFilter>('all')
-  const pages = usePhotoPages(cachePhotos, PAGE, (page) => readTimeline(page, mediaFilter.value))
-  const { items, reload, reread, empty } = pages
+  const pages = usePhotoPages(cachePhotos, PAGE_SIZE, (page) =>
+    readTimeline(page, mediaFilter.value),
+  )
+  const { items, reload, reread, clear } = pages
 
   const isMine = ({ userId }: GalleryItem) => userId === auth.user?.id
-  const shown = computed(() =>
+  const visibleItems = computed(() =>
     items.value.filter((item) => {
       if (mediaFilter.value !== 'all' && item.mediaType !== mediaFilter.value) return false
       if (ownerFilter.value === 'all') return true
@@ -27,14 +29,14 @@ export function useTimeline(cachePhotos: CachePhotos) {
   )
 
   watch([mediaFilter, ownerFilter], () => {
-    empty()
+    clear()
     void reload()
   })
   onHubConnect(reread)
   refreshWhenVisible(reread, REREAD_MS)
   void reload()
 
-  return reactive({ ...pages, shown, mediaFilter, ownerFilter })
+  return reactive({ ...pages, visibleItems, mediaFilter, ownerFilter })
 }
 
 export type Timeline = ReturnType<typeof useTimeline>

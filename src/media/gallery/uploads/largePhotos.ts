@@ -3,7 +3,7 @@ import { editedFile, isLarge, askToShrink, withoutExtension } from '@/media/edit
 import { useImageEditor } from '@/media/editor/useImageEditor'
 import { confirmDialog } from '@/ui/confirmDialog'
 
-const WITHDRAW = "Don't upload"
+const SKIP_LABEL = "Don't upload"
 
 /**
  * Asks the user about each large photo: make it smaller, upload it as it is, or leave it out.
@@ -11,34 +11,35 @@ const WITHDRAW = "Don't upload"
  * the dialog leaves the photo out.
  */
 export async function shrinkLargePhotos<T extends { file: File }>(uploads: T[]): Promise<T[]> {
-  const isSame = sameSession()
-  const large: T[] = []
+  const isSameSession = sameSession()
+  const largeUploads: T[] = []
   for (const upload of uploads) {
-    if (upload.file.type.startsWith('image/') && (await isLarge(upload.file))) large.push(upload)
+    if (upload.file.type.startsWith('image/') && (await isLarge(upload.file)))
+      largeUploads.push(upload)
   }
-  const forAll = large.length > 1 ? await askAboutAll(large.length) : 'ask'
-  if (forAll === 'send') return uploads
-  if (forAll === 'withdraw') return uploads.filter((upload) => !large.includes(upload))
-  const withdrawn = new Set<T>()
-  for (const upload of large) {
-    if (!isSame()) return []
+  const answerForAll = largeUploads.length > 1 ? await askAboutAll(largeUploads.length) : 'ask'
+  if (answerForAll === 'send') return uploads
+  if (answerForAll === 'withdraw') return uploads.filter((upload) => !largeUploads.includes(upload))
+  const skippedUploads = new Set<T>()
+  for (const upload of largeUploads) {
+    if (!isSameSession()) return []
     const file = await askAboutPhoto(upload.file)
     if (file) upload.file = file
-    else withdrawn.add(upload)
+    else skippedUploads.add(upload)
   }
-  return uploads.filter((upload) => !withdrawn.has(upload))
+  return uploads.filter((upload) => !skippedUploads.has(upload))
 }
 
 /** Asks once about several large photos. Closing the dialog leaves them all out. */
 async function askAboutAll(count: number): Promise<'send' | 'ask' | 'withdraw'> {
   let asksForEach = false
-  const isSent = await confirmDialog({
+  const wantsUpload = await confirmDialog({
     title: `${count} photos are large. Upload all as they are?`,
     confirmLabel: 'Upload all as they are',
-    cancelLabel: WITHDRAW,
+    cancelLabel: SKIP_LABEL,
     extraButton: { label: 'Ask for each', onSelect: () => (asksForEach = true) },
   })
-  if (isSent) return 'send'
+  if (wantsUpload) return 'send'
   return asksForEach ? 'ask' : 'withdraw'
 }
 
@@ -48,12 +49,12 @@ const askAboutPhoto = (file: File) =>
     {
       title: (size) => `"${file.name}" is large (${size}). Open editor to resize before upload?`,
       keepLabel: 'Upload as it is',
-      cancelLabel: WITHDRAW,
+      cancelLabel: SKIP_LABEL,
     },
-    () => resized(file),
+    () => resizePhoto(file),
   )
 
-async function resized(file: File): Promise<File> {
+async function resizePhoto(file: File): Promise<File> {
   const edited = await useImageEditor().open(file, { title: `Resize — ${file.name}` })
   return edited ? editedFile(edited, `${withoutExtension(file.name)}_edited`) : file
 }

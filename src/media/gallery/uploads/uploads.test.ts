@@ -44,13 +44,13 @@ beforeEach(() => {
 
 const file = (name: string, bytes = 10, type = 'image/png') =>
   new File([new Uint8Array(bytes)], name, { type })
-const told = () => uploads.list.map(({ file: { name }, status }) => `${name} ${status}`)
+const statusTexts = () => uploads.list.map(({ file: { name }, status }) => `${name} ${status}`)
 
 test('files are uploaded five at a time, and failed ones can be sent again', async () => {
   send.mockResolvedValueOnce().mockRejectedValueOnce(new Error('The disk is full'))
   await uploads.upload(Array.from({ length: 12 }, (_, index) => file(`${index}`)))
   expect(send.mock.calls.map(([files]) => files.length)).toEqual([5, 5, 2])
-  expect(told().slice(4, 11)).toEqual([
+  expect(statusTexts().slice(4, 11)).toEqual([
     '4 done',
     ...['5', '6', '7', '8', '9'].map((name) => `${name} error`),
     '10 done',
@@ -59,26 +59,26 @@ test('files are uploaded five at a time, and failed ones can be sent again', asy
   expect(uploads.reason).toBe('The disk is full')
 
   await uploads.upload([file('later')])
-  expect(told()).toHaveLength(6)
-  expect(told().at(-1)).toBe('later done')
+  expect(statusTexts()).toHaveLength(6)
+  expect(statusTexts().at(-1)).toBe('later done')
   await uploads.retry()
   expect(send.mock.lastCall?.[0].map(({ name }) => name)).toEqual(['5', '6', '7', '8', '9'])
-  expect(told()).toHaveLength(6)
-  expect([told()[0], uploads.reason]).toEqual(['5 done', ''])
+  expect(statusTexts()).toHaveLength(6)
+  expect([statusTexts()[0], uploads.reason]).toEqual(['5 done', ''])
   uploads.close()
-  expect(told()).toEqual([])
+  expect(statusTexts()).toEqual([])
 })
 
 test('a photo is not uploaded twice if the first response got lost', async () => {
   useAuthStore().user = { id: 'anna' } as never
-  const taken = { userId: 'anna', originalFileName: 'beach', fileSize: 10 } as GalleryItem
-  const others = { ...taken, userId: 'jonas', originalFileName: 'dog' }
+  const storedPhoto = { userId: 'anna', originalFileName: 'beach', fileSize: 10 } as GalleryItem
+  const othersPhoto = { ...storedPhoto, userId: 'jonas', originalFileName: 'dog' }
   send.mockRejectedValueOnce(new TypeError('No answer'))
   await uploads.upload([file('beach'), file('dog')])
-  vi.mocked(readTimeline).mockResolvedValue({ items: [taken, others], pages: 1 })
+  vi.mocked(readTimeline).mockResolvedValue({ items: [storedPhoto, othersPhoto], pages: 1 })
   await uploads.retry()
   expect(send.mock.lastCall?.[0].map(({ name }) => name)).toEqual(['dog'])
-  expect(told()).toEqual(['beach done', 'dog done'])
+  expect(statusTexts()).toEqual(['beach done', 'dog done'])
 })
 
 test('a failed upload shows a toast if the list of uploads is not on the screen', async () => {
@@ -93,40 +93,41 @@ test('a failed upload shows a toast if the list of uploads is not on the screen'
 })
 
 test('a second upload waits for the first, and the progress bar covers both', async () => {
-  let arrive = () => {}
+  let respond = () => {}
   send.mockImplementationOnce((_files, progress) => {
     progress(0.5)
-    return new Promise((resolve) => (arrive = resolve))
+    return new Promise((resolve) => (respond = resolve))
   })
   const first = uploads.upload([file('first'), file('second')])
   await vi.waitFor(() => expect(uploads.percent).toBe(50))
-  const next = uploads.upload([file('third')])
-  expect(told()).toEqual(['first pending', 'second pending', 'third pending'])
+  const secondUpload = uploads.upload([file('third')])
+  expect(statusTexts()).toEqual(['first pending', 'second pending', 'third pending'])
   expect(uploads.percent).toBe(33)
   expect(send).toHaveBeenCalledOnce()
-  arrive()
-  await Promise.all([first, next])
-  expect(told()).toEqual(['first done', 'second done', 'third done'])
+  respond()
+  await Promise.all([first, secondUpload])
+  expect(statusTexts()).toEqual(['first done', 'second done', 'third done'])
   uploads.close()
 })
 
-const large = (name: string) => file(name, 3_000_000, 'image/jpeg')
+const largePhoto = (name: string) => file(name, 3_000_000, 'image/jpeg')
 const askForEach = () => {
   question.value!.extraButton!.onSelect()
   question.value!.answer(false)
 }
-const asked = (title: string) => vi.waitFor(() => expect(question.value?.title).toMatch(title))
+const waitForQuestion = (title: string) =>
+  vi.waitFor(() => expect(question.value?.title).toMatch(title))
 
 test('the browser asks before the page is closed during an upload', async () => {
   const isAsked = () => !page.dispatchEvent(new Event('beforeunload', { cancelable: true }))
-  let arrive = () => {}
-  send.mockReturnValueOnce(new Promise((resolve) => (arrive = resolve)))
+  let respond = () => {}
+  send.mockReturnValueOnce(new Promise((resolve) => (respond = resolve)))
   expect(isAsked()).toBe(false)
-  const sent = uploads.upload([file('cake')])
+  const uploading = uploads.upload([file('cake')])
   await vi.waitFor(() => expect(send).toHaveBeenCalled())
   expect(isAsked()).toBe(true)
-  arrive()
-  await sent
+  respond()
+  await uploading
   await nextTick()
   expect(isAsked()).toBe(false)
 })
@@ -134,52 +135,55 @@ test('the browser asks before the page is closed during an upload', async () => 
 test('during an upload, the desktop app keeps its window open with a toast, and closes it at the second try', async () => {
   vi.stubGlobal('electronAPI', {})
   const now = vi.spyOn(Date, 'now').mockReturnValue(100_000)
-  let arrive = () => {}
-  send.mockReturnValueOnce(new Promise((resolve) => (arrive = resolve)))
-  const sent = uploads.upload([file('cake')])
+  let respond = () => {}
+  send.mockReturnValueOnce(new Promise((resolve) => (respond = resolve)))
+  const uploading = uploads.upload([file('cake')])
   await vi.waitFor(() => expect(send).toHaveBeenCalled())
-  const closes = () => page.dispatchEvent(new Event('beforeunload', { cancelable: true }))
-  expect(closes()).toBe(false)
+  const tryToClose = () => page.dispatchEvent(new Event('beforeunload', { cancelable: true }))
+  expect(tryToClose()).toBe(false)
   expect(useToastStore().toasts).toHaveLength(1)
   now.mockReturnValue(109_000)
-  expect(closes()).toBe(true)
+  expect(tryToClose()).toBe(true)
   now.mockReturnValue(111_000)
-  expect(closes()).toBe(false)
+  expect(tryToClose()).toBe(false)
   now.mockRestore()
   vi.stubGlobal('electronAPI', undefined)
-  arrive()
-  await sent
+  respond()
+  await uploading
 })
 
 test('the user is asked about a large photo, but not about a large film', async () => {
-  const sent = uploads.upload([file('film.mp4', 3_000_000, 'video/mp4'), large('IMG_1.HEIC.jpg')])
-  expect(told()).toEqual(['film.mp4 pending', 'IMG_1.HEIC.jpg pending'])
-  await asked('"IMG_1.HEIC.jpg" is large (2.9 MB). Open editor to resize before upload?')
+  const uploading = uploads.upload([
+    file('film.mp4', 3_000_000, 'video/mp4'),
+    largePhoto('IMG_1.HEIC.jpg'),
+  ])
+  expect(statusTexts()).toEqual(['film.mp4 pending', 'IMG_1.HEIC.jpg pending'])
+  await waitForQuestion('"IMG_1.HEIC.jpg" is large (2.9 MB). Open editor to resize before upload?')
   question.value!.extraButton!.onSelect()
   question.value!.answer(false)
-  await sent
-  expect(told()).toEqual(['film.mp4 done', 'IMG_1.HEIC.jpg done'])
+  await uploading
+  expect(statusTexts()).toEqual(['film.mp4 done', 'IMG_1.HEIC.jpg done'])
   uploads.close()
 })
 
 test('closing the dialog about a large photo leaves out only that photo', async () => {
-  const sent = uploads.upload([large('one'), file('small'), large('two')])
-  await asked('2 photos are large. Upload all as they are?')
+  const uploading = uploads.upload([largePhoto('one'), file('small'), largePhoto('two')])
+  await waitForQuestion('2 photos are large. Upload all as they are?')
   askForEach()
-  await asked('"one"')
+  await waitForQuestion('"one"')
   question.value!.answer(false)
-  await asked('"two"')
+  await waitForQuestion('"two"')
   expect(send).not.toHaveBeenCalled()
   question.value!.extraButton!.onSelect()
   question.value!.answer(false)
-  await sent
+  await uploading
   expect(send.mock.calls.map(([files]) => files.map(({ name }) => name))).toEqual([
     ['small', 'two'],
   ])
-  expect([told(), uploads.percent]).toEqual([['small done', 'two done'], 100])
+  expect([statusTexts(), uploads.percent]).toEqual([['small done', 'two done'], 100])
 
-  const none = uploads.upload([large('three')])
-  await asked('"three"')
+  const none = uploads.upload([largePhoto('three')])
+  await waitForQuestion('"three"')
   question.value!.answer(false)
   await none
   expect([send.mock.calls.length, uploads.running]).toEqual([1, false])
@@ -187,27 +191,27 @@ test('closing the dialog about a large photo leaves out only that photo', async 
 })
 
 test('one choice can apply to several large photos', async () => {
-  const sent = uploads.upload(['one', 'two', 'three'].map(large))
-  await asked('3 photos are large')
+  const uploading = uploads.upload(['one', 'two', 'three'].map(largePhoto))
+  await waitForQuestion('3 photos are large')
   question.value!.answer(true)
-  await sent
-  expect(told()).toEqual(['one done', 'two done', 'three done'])
+  await uploading
+  expect(statusTexts()).toEqual(['one done', 'two done', 'three done'])
   uploads.close()
 
-  const closed = uploads.upload([large('four'), file('small'), large('five')])
-  await asked('2 photos are large')
+  const secondUpload = uploads.upload([largePhoto('four'), file('small'), largePhoto('five')])
+  await waitForQuestion('2 photos are large')
   question.value!.answer(false)
-  await closed
-  expect([told(), question.value]).toEqual([['small done'], undefined])
+  await secondUpload
+  expect([statusTexts(), question.value]).toEqual([['small done'], undefined])
   uploads.close()
 })
 
 test('after sign-out, no more dialogs about large photos appear', async () => {
-  const sent = uploads.upload(['one', 'two'].map(large))
-  await asked('2 photos are large')
+  const uploading = uploads.upload(['one', 'two'].map(largePhoto))
+  await waitForQuestion('2 photos are large')
   endSession()
   askForEach()
-  await sent
+  await uploading
   expect([question.value, send.mock.calls]).toEqual([undefined, []])
 })
 

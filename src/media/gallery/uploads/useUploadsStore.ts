@@ -13,8 +13,8 @@ import { useToast } from '@/shell/useToast'
 import { readTimeline, uploadMedia } from '../galleryApi'
 import { shrinkLargePhotos } from './largePhotos'
 
-const BATCH = 5
-const SHOWN_MS = 3000
+const BATCH_SIZE = 5
+const CLOSE_DELAY_MS = 3000
 /**
  * During an upload, the desktop app's window closes only if the user tries to close it twice within
  * this time.
@@ -38,14 +38,14 @@ export const useUploadsStore = defineStore('galleryUploads', () => {
    * For the progress bar: the number of files that were picked, and how many of them are done. A
    * new upload resets both, unless another one is still running.
    */
-  const picked = ref(0)
-  const handled = ref(0)
-  const percent = computed(() => Math.round((handled.value / (picked.value || 1)) * 100))
+  const pickedCount = ref(0)
+  const doneCount = ref(0)
+  const percent = computed(() => Math.round((doneCount.value / (pickedCount.value || 1)) * 100))
   /**
    * The number of runs that are in progress or waiting. Each call of `upload` or `retry` is a run.
    */
-  const open = ref(0)
-  const running = computed(() => open.value > 0)
+  const unfinishedRuns = ref(0)
+  const running = computed(() => unfinishedRuns.value > 0)
   /** Why the last failed upload failed. */
   const reason = ref('')
   /** The number of finished runs. The gallery watches it to load the new photos. */
@@ -54,14 +54,14 @@ export const useUploadsStore = defineStore('galleryUploads', () => {
    * True while the list of uploads is on the screen. If it isn't, failures are shown in a toast.
    */
   const isShown = ref(false)
-  const oneRun = limitConcurrency(1)
-  let clearing: ReturnType<typeof setTimeout> | undefined
+  const runInTurn = limitConcurrency(1)
+  let closeTimer: ReturnType<typeof setTimeout> | undefined
 
   function close() {
-    clearTimeout(clearing)
+    clearTimeout(closeTimer)
     list.value = []
     reason.value = ''
-    picked.value = handled.value = 0
+    pickedCount.value = doneCount.value = 0
   }
 
   async function upload(files: File[]) {
@@ -69,14 +69,14 @@ export const useUploadsStore = defineStore('galleryUploads', () => {
     const refusal = uploadBlockedText()
     if (refusal) return void useToast().error(refusal)
     const uploads = files.map((file) => reactive<Upload>({ file, status: 'pending' }))
-    const shown = running.value ? list.value : failed()
-    list.value = [...shown, ...uploads]
+    const keptUploads = running.value ? list.value : failedUploads()
+    list.value = [...keptUploads, ...uploads]
     await run(uploads, () => shrinkLargePhotos(uploads))
   }
 
-  const failed = () => list.value.filter(({ status }) => status === 'error')
+  const failedUploads = () => list.value.filter(({ status }) => status === 'error')
   async function retry() {
-    const uploads = failed()
+    const uploads = failedUploads()
     for (const upload of uploads) upload.status = 'pending'
     reason.value = ''
     await run(uploads)
@@ -84,44 +84,47 @@ export const useUploadsStore = defineStore('galleryUploads', () => {
 
   /** Sends the uploads that `prepare` returns. Those that it leaves out disappear from the list. */
   async function run(uploads: Upload[], prepare = () => Promise.resolve(uploads)) {
-    clearTimeout(clearing)
-    const isSame = sameSession()
-    if (!running.value) picked.value = handled.value = 0
-    picked.value += uploads.length
-    open.value++
-    const wanted = await prepare()
-    if (isSame()) {
-      list.value = list.value.filter((one) => wanted.includes(one) || !uploads.includes(one))
-      picked.value -= uploads.length - wanted.length
+    clearTimeout(closeTimer)
+    const isSameSession = sameSession()
+    if (!running.value) pickedCount.value = doneCount.value = 0
+    pickedCount.value += uploads.length
+    unfinishedRuns.value++
+    const remainingUploads = await prepare()
+    if (isSameSession()) {
+      list.value = list.value.filter(
+        (one) => remainingUploads.includes(one) || !uploads.includes(one),
+      )
+      pickedCount.value -= uploads.length - remainingUploads.length
     }
-    await oneRun(async () => {
-      if (isSame()) await send(wanted, isSame)
+    await runInTurn(async () => {
+      if (isSameSession()) await send(remainingUploads, isSameSession)
     })
-    if (!isSame()) return
-    open.value--
+    if (!isSameSession()) return
+    unfinishedRuns.value--
     finishedRuns.value++
-    if (!running.value && failed().length === 0) clearing = setTimeout(close, SHOWN_MS)
+    if (!running.value && failedUploads().length === 0)
+      closeTimer = setTimeout(close, CLOSE_DELAY_MS)
     if (!isShown.value && uploads.some(({ status }) => status === 'error')) {
       useToast().error(`Not uploaded: ${reason.value}. You can try again under Photos.`)
     }
   }
 
-  async function send(uploads: Upload[], isSame: () => boolean) {
-    for (let at = 0; at < uploads.length && isSame(); at += BATCH) {
-      const batch = uploads.slice(at, at + BATCH)
-      const before = handled.value
+  async function send(uploads: Upload[], isSameSession: () => boolean) {
+    for (let at = 0; at < uploads.length && isSameSession(); at += BATCH_SIZE) {
+      const batch = uploads.slice(at, at + BATCH_SIZE)
+      const doneBefore = doneCount.value
       const setProgress = (fraction: number) => {
-        if (isSame()) handled.value = before + fraction * batch.length
+        if (isSameSession()) doneCount.value = doneBefore + fraction * batch.length
       }
       let status: Upload['status'] = 'done'
       try {
-        const missing = await withoutStoredUploads(batch)
-        const files = missing.map(({ file }) => file)
-        if (files.length > 0 && isSame()) await uploadMedia(files, setProgress)
+        const newUploads = await withoutStoredUploads(batch)
+        const files = newUploads.map(({ file }) => file)
+        if (files.length > 0 && isSameSession()) await uploadMedia(files, setProgress)
       } catch (error) {
         status = 'error'
         for (const upload of batch) upload.isResponseLost ||= isHubUnavailable(error)
-        if (isSame()) reason.value = (error as Error).message
+        if (isSameSession()) reason.value = (error as Error).message
       }
       for (const upload of batch) upload.status = status
       setProgress(1)
@@ -133,7 +136,7 @@ export const useUploadsStore = defineStore('galleryUploads', () => {
   useEventListener(
     () => (running.value ? window : null),
     'beforeunload',
-    (leaving) => {
+    (event) => {
       if (isDesktopShell()) {
         // The desktop app can't show the browser's question: its window would just stay open. So
         // show a toast, and let the second try close the window.
@@ -141,13 +144,13 @@ export const useUploadsStore = defineStore('galleryUploads', () => {
         keptOpenAt = Date.now()
         useToast().warning(translate('views.gallery.stillUploading'), SECOND_TRY_MS)
       }
-      leaving.preventDefault()
+      event.preventDefault()
     },
   )
 
   onSessionEnd(() => {
     close()
-    open.value = 0
+    unfinishedRuns.value = 0
   })
 
   return { list, percent, running, reason, finishedRuns, isShown, upload, retry, close }
@@ -159,12 +162,12 @@ export const useUploadsStore = defineStore('galleryUploads', () => {
  */
 async function withoutStoredUploads(batch: Upload[]): Promise<Upload[]> {
   if (!batch.some(({ isResponseLost }) => isResponseLost)) return batch
-  const me = useAuthStore().user?.id
-  const newest = (await readBeforeSave(() => readTimeline(1, 'all')))?.items ?? []
-  const isHeld = ({ name, size }: File) =>
-    newest.some(
+  const ownId = useAuthStore().user?.id
+  const newestPhotos = (await readBeforeSave(() => readTimeline(1, 'all')))?.items ?? []
+  const isStored = ({ name, size }: File) =>
+    newestPhotos.some(
       ({ userId, originalFileName, fileSize }) =>
-        userId === me && originalFileName === name && fileSize === size,
+        userId === ownId && originalFileName === name && fileSize === size,
     )
-  return batch.filter(({ file, isResponseLost }) => !isResponseLost || !isHeld(file))
+  return batch.filter(({ file, isResponseLost }) => !isResponseLost || !isStored(file))
 }

@@ -13,26 +13,26 @@ import type { GalleryItem } from '../types'
  * an argument, because the viewer may already show another one when the response arrives.
  */
 
-async function change(
+async function saveChanges(
   item: GalleryItem,
   changes: Partial<Pick<GalleryItem, 'caption' | 'shared'>>,
-  failure: string,
+  actionName: string,
 ) {
   try {
     await changeItem(item.id, changes)
     Object.assign(item, changes)
     return true
   } catch (error) {
-    console.error(`[Gallery] ${failure} error:`, error)
-    useToast().error((error as Error).message || `${failure} failed`)
+    console.error(`[Gallery] ${actionName} error:`, error)
+    useToast().error((error as Error).message || `${actionName} failed`)
     return false
   }
 }
 
 export const saveCaption = (item: GalleryItem, caption: string) =>
-  change(item, { caption }, 'Save caption')
+  saveChanges(item, { caption }, 'Save caption')
 export const toggleShared = (item: GalleryItem) =>
-  change(item, { shared: !item.shared }, 'Toggle share')
+  saveChanges(item, { shared: !item.shared }, 'Toggle share')
 
 export async function editPhoto(item: GalleryItem): Promise<boolean> {
   const toast = useToast()

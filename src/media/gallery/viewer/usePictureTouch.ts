@@ -6,9 +6,9 @@ interface Point {
   y: number
 }
 
-const LARGEST = 6
+const MAX_SCALE = 6
 /** A swipe across this share of the screen's width turns to the next picture. */
-const TURN = 0.15
+const SWIPE_SHARE = 0.15
 
 /**
  * Touch gestures for a picture: swipe to turn to the next one, pinch to zoom, and move the zoomed
@@ -16,12 +16,12 @@ const TURN = 0.15
  */
 export function usePictureTouch(
   stage: Readonly<Ref<HTMLElement | null>>,
-  turn: (by: 1 | -1) => void,
+  turn: (direction: 1 | -1) => void,
 ) {
   const fingers = new Map<number, Point>()
   const touching = ref(false)
   /** How many pixels the current swipe has moved the picture sideways. */
-  const aside = ref(0)
+  const swipeOffset = ref(0)
   const zoom = reactive({ scale: 1, x: 0, y: 0 })
 
   const sizeOfStage = () => stage.value!.getBoundingClientRect()
@@ -33,40 +33,40 @@ export function usePictureTouch(
     fingers.set(event.pointerId, to)
     const other = [...fingers].find(([id]) => id !== event.pointerId)?.[1]
     if (other) pinch(other, from, to)
-    else if (zoom.scale > 1) place(zoom.scale, zoom.x + to.x - from.x, zoom.y + to.y - from.y)
-    else aside.value += to.x - from.x
+    else if (zoom.scale > 1) setZoom(zoom.scale, zoom.x + to.x - from.x, zoom.y + to.y - from.y)
+    else swipeOffset.value += to.x - from.x
   }
 
   /** Zooms and moves the picture so that the point between the two fingers stays between them. */
   function pinch(other: Point, from: Point, to: Point) {
-    aside.value = 0
+    swipeOffset.value = 0
     const { left, top, width, height } = sizeOfStage()
     const middle = (point: Point) => ({
       x: (point.x + other.x) / 2 - left - width / 2,
       y: (point.y + other.y) / 2 - top - height / 2,
     })
-    const apart = (point: Point) => Math.hypot(point.x - other.x, point.y - other.y) || 1
-    const scale = Math.min(LARGEST, Math.max(1, (zoom.scale * apart(to)) / apart(from)))
+    const distance = (point: Point) => Math.hypot(point.x - other.x, point.y - other.y) || 1
+    const scale = Math.min(MAX_SCALE, Math.max(1, (zoom.scale * distance(to)) / distance(from)))
     const [before, after, growth] = [middle(from), middle(to), scale / zoom.scale]
-    place(scale, after.x - growth * (before.x - zoom.x), after.y - growth * (before.y - zoom.y))
+    setZoom(scale, after.x - growth * (before.x - zoom.x), after.y - growth * (before.y - zoom.y))
   }
 
-  function place(scale: number, x: number, y: number) {
+  function setZoom(scale: number, x: number, y: number) {
     const { width, height } = sizeOfStage()
-    const within = (value: number, size: number) => {
-      const most = ((scale - 1) * size) / 2
-      return Math.min(most, Math.max(-most, value))
+    const clamp = (value: number, size: number) => {
+      const max = ((scale - 1) * size) / 2
+      return Math.min(max, Math.max(-max, value))
     }
-    Object.assign(zoom, { scale, x: within(x, width), y: within(y, height) })
+    Object.assign(zoom, { scale, x: clamp(x, width), y: clamp(y, height) })
   }
 
-  function lift(event: PointerEvent) {
+  function onTouchEnd(event: PointerEvent) {
     if (!fingers.delete(event.pointerId) || fingers.size > 0) return
-    const pushed = aside.value
+    const swipedPixels = swipeOffset.value
     touching.value = false
-    aside.value = 0
-    if (event.type === 'pointerup' && Math.abs(pushed) > sizeOfStage().width * TURN) {
-      turn(pushed < 0 ? 1 : -1)
+    swipeOffset.value = 0
+    if (event.type === 'pointerup' && Math.abs(swipedPixels) > sizeOfStage().width * SWIPE_SHARE) {
+      turn(swipedPixels < 0 ? 1 : -1)
     }
   }
 
@@ -77,8 +77,8 @@ export function usePictureTouch(
     touching.value = true
   })
   useEventListener(stage, 'pointermove', move)
-  useEventListener(stage, ['pointerup', 'pointercancel'], lift)
+  useEventListener(stage, ['pointerup', 'pointercancel'], onTouchEnd)
 
   const reset = () => Object.assign(zoom, { scale: 1, x: 0, y: 0 })
-  return { touching, aside, zoom, reset }
+  return { touching, swipeOffset, zoom, reset }
 }

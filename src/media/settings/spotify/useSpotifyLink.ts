@@ -7,8 +7,8 @@ import { useMediaPlayersStore } from '../../useMediaPlayersStore'
  * Links an account of the music service. The user gives permission in a popup window, which then
  * sends a message to this window: the account is linked, or was refused.
  */
-export function useSpotifyLink(integrationId: string, linked: () => void, refused: () => void) {
-  let opened: Window | null = null
+export function useSpotifyLink(integrationId: string, onLinked: () => void, onRefused: () => void) {
+  let popupWindow: Window | null = null
 
   async function connect() {
     // Call this before the window opens, because the window gets a copy of the tab's storage.
@@ -16,7 +16,7 @@ export function useSpotifyLink(integrationId: string, linked: () => void, refuse
     // Open the window at once, without an address: Safari blocks a window that opens only after the
     // hub's response. `noopener=no` gives it `window.opener`, which it needs to report back.
     const popup = window.open('', 'spotify_auth', 'width=500,height=700,noopener=no')
-    opened = popup
+    popupWindow = popup
     try {
       if (!popup) throw new Error('The browser blocked the window. Allow it, and try again.')
       const address = await useMediaPlayersStore().getSpotifyAuthUrl(integrationId)
@@ -30,13 +30,13 @@ export function useSpotifyLink(integrationId: string, linked: () => void, refuse
   }
 
   useEventListener(window, 'message', ({ origin, source, data }: MessageEvent) => {
-    if (!opened || source !== opened || origin !== window.location.origin) return
-    const reports = { spotify_auth_complete: linked, spotify_auth_refused: refused }
-    const report = reports[(data as { type?: MusicReport } | null)?.type as MusicReport]
-    if (!report) return
-    opened = null
+    if (!popupWindow || source !== popupWindow || origin !== window.location.origin) return
+    const handlers = { spotify_auth_complete: onLinked, spotify_auth_refused: onRefused }
+    const handler = handlers[(data as { type?: MusicReport } | null)?.type as MusicReport]
+    if (!handler) return
+    popupWindow = null
     expectMusicAccount(null)
-    report()
+    handler()
   })
   // This clears only the storage of this tab. The popup has a copy of it, so it can still finish.
   onScopeDispose(() => expectMusicAccount(null))

@@ -18,25 +18,25 @@ export interface AgentForm extends AgentLocalConfig {
  */
 export function useAgentSettings() {
   const agent = useAgentStore()
-  const remembered = agent.config
+  const localConfig = agent.config
 
   return useSettingsForm<AgentForm>({
     // This device's default has a space in the wake word, the hub an underscore.
     initial: {
-      ...remembered,
-      wakeWord: remembered.wakeWord.replaceAll(' ', '_'),
+      ...localConfig,
+      wakeWord: localConfig.wakeWord.replaceAll(' ', '_'),
       geminiApiKey: '',
     },
     async load() {
-      const { voiceEnabled: enabled, ttsVoice: voice, ...same } = await fetchAgentConfig()
-      return { enabled, voice, ...same }
+      const { voiceEnabled: enabled, ttsVoice: voice, ...otherSettings } = await fetchAgentConfig()
+      return { enabled, voice, ...otherSettings }
     },
     async save({ geminiApiKey, ...local }) {
-      const { enabled: voiceEnabled, voice: ttsVoice, ...same } = local
-      const record: AgentConfig = { geminiApiKey, voiceEnabled, ttsVoice, ...same }
+      const { enabled: voiceEnabled, voice: ttsVoice, ...otherSettings } = local
+      const record: AgentConfig = { geminiApiKey, voiceEnabled, ttsVoice, ...otherSettings }
       await apiSend('POST', '/agent/config', record)
       agent.updateConfig(local)
     },
-    saved: () => 'Agent settings saved successfully',
+    successText: () => 'Agent settings saved successfully',
   })
 }

@@ -98,9 +98,17 @@ export const firstVoiceOf = (language: string): string | undefined =>
  * Returns the voices to choose from: those of the language, or the English ones if it has none. The
  * voice that is set at present is always among them.
  */
-export function voicesFor(language: string, kept: string): AgentVoiceOption[] {
-  const spoken = firstVoiceOf(language) ? language : 'en'
-  const fitting = voices.filter((voice) => voice.language === spoken)
-  if (!kept || fitting.some(({ id }) => id === kept)) return fitting
-  return [voices.find(({ id }) => id === kept) ?? { id: kept, language, label: kept }, ...fitting]
+export function voicesFor(language: string, currentVoiceId: string): AgentVoiceOption[] {
+  const voiceLanguage = firstVoiceOf(language) ? language : 'en'
+  const matchingVoices = voices.filter((voice) => voice.language === voiceLanguage)
+  if (!currentVoiceId || matchingVoices.some(({ id }) => id === currentVoiceId))
+    return matchingVoices
+  return [
+    voices.find(({ id }) => id === currentVoiceId) ?? {
+      id: currentVoiceId,
+      language,
+      label: currentVoiceId,
+    },
+    ...matchingVoices,
+  ]
 }

@@ -57,9 +57,9 @@ export class AudioRecorder extends Emitter<RecorderEvents> {
   }
 
   getBestMimeType(): string {
-    const supported =
+    const supportedType =
       AudioRecorder.isSupported() && CONTAINERS.find((type) => MediaRecorder.isTypeSupported(type))
-    return supported || 'audio/webm'
+    return supportedType || 'audio/webm'
   }
 
   async startRecording(): Promise<void> {

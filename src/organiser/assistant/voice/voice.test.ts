@@ -2,12 +2,12 @@ import { beforeEach, expect, test, vi } from 'vitest'
 import { AudioRecorder } from './AudioRecorder'
 import { WakeWordStreamer } from './WakeWordStreamer'
 
-let opened: { stopped: boolean; onended?: () => void }[] = []
-let allow: (() => void) | undefined
+let openedTracks: { stopped: boolean; onended?: () => void }[] = []
+let allowMicrophone: (() => void) | undefined
 
 function openStream() {
   const track = { stopped: false, label: 'Microphone', stop: () => (track.stopped = true) }
-  opened.push(track)
+  openedTracks.push(track)
   return { getTracks: () => [track], getAudioTracks: () => [track] }
 }
 
@@ -47,14 +47,14 @@ let processor: { onaudioprocess: ((event: object) => void) | null; connect(): vo
 beforeEach(() => {
   vi.spyOn(console, 'log').mockReturnValue()
   vi.spyOn(console, 'warn').mockReturnValue()
-  opened = []
-  allow = undefined
+  openedTracks = []
+  allowMicrophone = undefined
   vi.stubGlobal('MediaRecorder', FakeRecorder)
   vi.stubGlobal('AudioContext', FakeAudioContext)
   vi.stubGlobal('navigator', { mediaDevices: { getUserMedia: async () => openStream() } })
 })
 
-function listenedRecorder() {
+function createRecorder() {
   const recorder = new AudioRecorder()
   const pieces: string[] = []
   recorder.on('audio-chunk', ({ data }) => pieces.push(new TextDecoder().decode(data)))
@@ -62,7 +62,7 @@ function listenedRecorder() {
 }
 
 test('all pieces of a recording are emitted, in their order, before it ends', async () => {
-  const { recorder, pieces } = listenedRecorder()
+  const { recorder, pieces } = createRecorder()
   expect(recorder.config.mimeType).toBe('audio/mp4')
   expect(recorder.createAudioLevelMonitor()).toBeNull()
   expect(await recorder.stopRecording()).toBeNull()
@@ -74,17 +74,17 @@ test('all pieces of a recording are emitted, in their order, before it ends', as
   const file = await recorder.stopRecording()
   expect(pieces).toEqual(['large', 'small', 'last'])
   expect(file?.size).toBe('largesmalllast'.length)
-  expect(opened).toEqual([expect.objectContaining({ stopped: true })])
+  expect(openedTracks).toEqual([expect.objectContaining({ stopped: true })])
 })
 
 test('a cancelled recording emits nothing more and closes the microphone', async () => {
-  const { recorder, pieces } = listenedRecorder()
+  const { recorder, pieces } = createRecorder()
   await recorder.startRecording()
   FakeRecorder.current.hear('secret', 5)
   recorder.cancelRecording()
   await new Promise((resolve) => setTimeout(resolve, 20))
   expect(pieces).toEqual([])
-  expect(opened[0]?.stopped).toBe(true)
+  expect(openedTracks[0]?.stopped).toBe(true)
 })
 
 test('sound is streamed only while there is a connection, and its level is measured', async () => {
@@ -114,18 +114,18 @@ test('an unplugged microphone is reported as an error, and the streamer is no lo
   const streamer = new WakeWordStreamer()
   const failed = new Promise((resolve) => streamer.on('error', resolve))
   await streamer.start()
-  opened[0]!.onended?.()
+  openedTracks[0]!.onended?.()
   expect(await failed).toBeTruthy()
   expect(streamer.active).toBe(false)
 })
 
 test('if the user switches it off before the browser allows the microphone, the microphone is closed again', async () => {
   navigator.mediaDevices.getUserMedia = () =>
-    new Promise((resolve) => (allow = () => resolve(openStream() as never)))
+    new Promise((resolve) => (allowMicrophone = () => resolve(openStream() as never)))
   const streamer = new WakeWordStreamer()
   const starting = streamer.start()
   await streamer.stop()
-  allow!()
+  allowMicrophone!()
   await starting
-  expect([streamer.active, opened[0]?.stopped]).toEqual([false, true])
+  expect([streamer.active, openedTracks[0]?.stopped]).toEqual([false, true])
 })

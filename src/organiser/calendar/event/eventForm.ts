@@ -56,12 +56,12 @@ export function formOfSelection(selection: Partial<Selection>, calendarId: strin
   const { startAt, endAt, allDay = false } = selection
   const start = startAt ? parseDate(startAt) : new Date()
   const end = endAt ? parseDate(endAt) : addHours(start, 1)
-  const first = formatDay(start)
+  const startDay = formatDay(start)
   return {
     title: '',
     calendarId,
     ...(allDay
-      ? { startDate: first, endDate: lastDayOf(first, endAt), ...workingHour }
+      ? { startDate: startDay, endDate: lastDayOf(startDay, endAt), ...workingHour }
       : timeFields(start, end)),
     allDay,
     location: '',
@@ -74,19 +74,19 @@ export function formOfSelection(selection: Partial<Selection>, calendarId: strin
  * Returns the end after the start was moved, so that the event keeps its length. If a field is
  * empty, the end stays as it is.
  */
-export function endAfterMove(form: EventForm, before: { startDate: string; startTime: string }) {
+export function endAfterMove(form: EventForm, oldStart: { startDate: string; startTime: string }) {
   const { startDate, startTime, endDate, endTime } = form
   if (form.allDay) {
-    const days = Math.round((+parseDate(startDate) - +parseDate(before.startDate)) / 86_400_000)
+    const days = Math.round((+parseDate(startDate) - +parseDate(oldStart.startDate)) / 86_400_000)
     return { endDate: endDate && shiftDay(endDate, days), endTime }
   }
   if (!endDate || !endTime) return { endDate, endTime }
-  const moved = +at(startDate, startTime) - +at(before.startDate, before.startTime)
-  const end = new Date(+at(endDate, endTime) + moved)
+  const movedMs = +toDate(startDate, startTime) - +toDate(oldStart.startDate, oldStart.startTime)
+  const end = new Date(+toDate(endDate, endTime) + movedMs)
   return { endDate: formatDay(end), endTime: formatTime(end) }
 }
 
-const at = (date: string, time: string) => new Date(`${date}T${time}`)
+const toDate = (date: string, time: string) => new Date(`${date}T${time}`)
 
 /** Returns the request's body for an event, without its empty fields. */
 export function bodyOfEvent(event: CalendarEvent): EventBody {
@@ -131,8 +131,11 @@ function spanOf({ allDay, startDate, startTime, endDate, endTime }: EventForm) {
   if (allDay) {
     // The end date may be hidden, so don't reject a date before the start: use the start date
     // instead.
-    const last = endDate < startDate ? startDate : endDate
-    return { start: at(startDate, '00:00'), end: endDate ? at(last, '23:59:59') : null }
+    const lastDate = endDate < startDate ? startDate : endDate
+    return { start: toDate(startDate, '00:00'), end: endDate ? toDate(lastDate, '23:59:59') : null }
   }
-  return { start: at(startDate, startTime), end: endDate && endTime ? at(endDate, endTime) : null }
+  return {
+    start: toDate(startDate, startTime),
+    end: endDate && endTime ? toDate(endDate, endTime) : null,
+  }
 }

@@ -31,17 +31,17 @@ function pathOfRange({ startAt, endAt }: Pick<EventBody, 'startAt' | 'endAt'>) {
 export async function readEventNow(event: CalendarEvent): Promise<CalendarEvent | undefined> {
   const { id, title, startAt, endAt, allDay, recurrence } = event
   const find = async (path: string) => {
-    const same = (await fetchEventsAt(path)).filter((item) => item.id === id)
+    const occurrences = (await fetchEventsAt(path)).filter((item) => item.id === id)
     // On some hubs all occurrences of a repeated event have the same id.
-    return same.find((item) => startsAt(item, startAt)) ?? same[0]
+    return occurrences.find((item) => startsAt(item, startAt)) ?? occurrences[0]
   }
 
-  const there = await find(pathOfRange(event))
-  if (there || !title.trim()) return there
-  const elsewhere = await find(apiPath`/calendar/search/${title.trim()}`)
+  const eventAtOldTime = await find(pathOfRange(event))
+  if (eventAtOldTime || !title.trim()) return eventAtOldTime
+  const eventByTitle = await find(apiPath`/calendar/search/${title.trim()}`)
   // For a repeated event the search returns its next occurrence, so keep the time of the one that
   // was opened.
-  return elsewhere && recurrence ? { ...elsewhere, startAt, endAt, allDay } : elsewhere
+  return eventByTitle && recurrence ? { ...eventByTitle, startAt, endAt, allDay } : eventByTitle
 }
 
 /**

@@ -1,7 +1,7 @@
 import { computed, ref, watch } from 'vue'
 import { isSameValue } from '@/core/mergeOwnChanges'
 import { beginEdit } from '@/core/useRecordForm'
-import { buildRecurrenceRule, noRepeat, shownRepeat } from '../recurrence'
+import { buildRecurrenceRule, noRepeat, parseRuleForForm } from '../recurrence'
 import type { CalendarEvent, EventBody } from '../types'
 import {
   bodyOfForm,
@@ -22,13 +22,16 @@ const mergeFieldsOf = ({ title, ...form }: EventForm, recurrence?: string | null
   const times = [allDay, startDate, startTime, endDate, endTime] as const
   return { ...texts, title: title.trim(), recurrence: recurrence ?? '', times }
 }
-type Parts = ReturnType<typeof mergeFieldsOf>
+type MergeFields = ReturnType<typeof mergeFieldsOf>
 
 /**
  * Returns the request's body. If the user hasn't changed the times, the event's own timestamps are
  * sent, because the form would drop details such as seconds.
  */
-function bodyOf({ times, recurrence, ...texts }: Parts, event: CalendarEvent | null): EventBody {
+function bodyOf(
+  { times, recurrence, ...texts }: MergeFields,
+  event: CalendarEvent | null,
+): EventBody {
   const [allDay, startDate, startTime, endDate, endTime] = times
   const form = { ...texts, allDay, startDate, startTime, endDate, endTime }
   const body = bodyOfForm(form, recurrence || undefined)
@@ -45,14 +48,14 @@ export function useEventForm(
   defaultCalendarId: () => string,
 ) {
   const form = ref(event ? formOfEvent(event) : formOfSelection(selection, defaultCalendarId()))
-  const repeat = ref(event ? shownRepeat(event.recurrence, form.value.startDate) : noRepeat())
+  const repeat = ref(event ? parseRuleForForm(event.recurrence, form.value.startDate) : noRepeat())
 
-  const text = () => {
+  const serializeForm = () => {
     const { preset, custom } = repeat.value
     return [JSON.stringify(form.value), preset, JSON.stringify(custom)].join('|')
   }
-  const snapshot = ref(text())
-  const isChanged = computed(() => text() !== snapshot.value)
+  const snapshot = ref(serializeForm())
+  const isChanged = computed(() => serializeForm() !== snapshot.value)
 
   // The calendars may be loaded after the dialog has opened. Choosing the default one then doesn't
   // count as a change by the user.
@@ -60,17 +63,17 @@ export function useEventForm(
     if (form.value.calendarId) return
     const wasChanged = isChanged.value
     form.value.calendarId = id
-    if (!wasChanged) snapshot.value = text()
+    if (!wasChanged) snapshot.value = serializeForm()
   })
 
-  let start = { startDate: form.value.startDate, startTime: form.value.startTime }
+  let lastStart = { startDate: form.value.startDate, startTime: form.value.startTime }
   watch(
     () => [form.value.startDate, form.value.startTime] as const,
     ([startDate, startTime]) => {
       // The fields are empty while the user types a date.
       if (!startDate || !startTime) return
-      Object.assign(form.value, endAfterMove(form.value, start))
-      start = { startDate, startTime }
+      Object.assign(form.value, endAfterMove(form.value, lastStart))
+      lastStart = { startDate, startTime }
     },
     { flush: 'sync' },
   )
@@ -82,25 +85,26 @@ export function useEventForm(
    * fields.
    */
   function recurrence(): string | undefined {
-    const isRicher = event?.recurrence && event.recurrence !== initialRule
-    if (isRicher && JSON.stringify(repeat.value) === initialRepeat) return event.recurrence!
+    const hasHiddenDetails = event?.recurrence && event.recurrence !== initialRule
+    if (hasHiddenDetails && JSON.stringify(repeat.value) === initialRepeat) return event.recurrence!
     return buildRecurrenceRule(repeat.value, form.value.startDate)
   }
 
-  const shown = () => mergeFieldsOf(form.value, recurrence())
-  const body = () => bodyOf(shown(), event)
+  const currentFields = () => mergeFieldsOf(form.value, recurrence())
+  const body = () => bodyOf(currentFields(), event)
 
   const edit =
     event && beginEdit(mergeFieldsOf(formOfEvent(event), event.recurrence), pathOfEvent(event))
   /** The event as the hub last returned it. */
-  let now = event
+  let hubEvent = event
   /** The last request's body. If its response got lost, the hub may have saved it anyway. */
   let lastBody: EventBody | undefined
   async function readLatest(): Promise<CalendarEvent | undefined> {
-    const held =
-      (now && (await readEventNow(now))) ?? (lastBody && (await readChangedEvent(lastBody)))
-    now = held ?? now
-    return held
+    const latestEvent =
+      (hubEvent && (await readEventNow(hubEvent))) ??
+      (lastBody && (await readChangedEvent(lastBody)))
+    hubEvent = latestEvent ?? hubEvent
+    return latestEvent
   }
 
   /**
@@ -108,19 +112,19 @@ export function useEventForm(
    * event.
    */
   async function save<R>(send: (body: EventBody, id?: string) => Promise<R>): Promise<R> {
-    const own = body()
+    const ownBody = body()
     if (!edit) {
-      const made = await readLatest()
-      lastBody = own
-      return send(own, made?.id)
+      const createdEvent = await readLatest()
+      lastBody = ownBody
+      return send(ownBody, createdEvent?.id)
     }
     const read = async () => {
-      const held = await readLatest()
-      return held && mergeFieldsOf(formOfEvent(held), held.recurrence)
+      const latestEvent = await readLatest()
+      return latestEvent && mergeFieldsOf(formOfEvent(latestEvent), latestEvent.recurrence)
     }
-    return edit.save(shown(), read, (merged) => {
-      lastBody = bodyOf(merged, now)
-      return send(lastBody, now!.id)
+    return edit.save(currentFields(), read, (merged) => {
+      lastBody = bodyOf(merged, hubEvent)
+      return send(lastBody, hubEvent!.id)
     })
   }
 

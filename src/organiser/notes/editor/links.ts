@@ -5,8 +5,8 @@ const OTHER_SCHEME = /^[a-z][a-z0-9+.-]*:(?!\d)/i
  * Returns the address for a link, or null if it isn't a web, mail or phone address. The text was
  * typed by the user or comes from a note. Without a scheme it is a web address.
  */
-export function linkAddress(typed: string | null | undefined): string | null {
-  const text = typed?.trim() ?? ''
+export function linkAddress(typedAddress: string | null | undefined): string | null {
+  const text = typedAddress?.trim() ?? ''
   if (ALLOWED_SCHEME.test(text)) return text
   if (!text || OTHER_SCHEME.test(text)) return null
   if (/^[^\s/@]+@[^\s/@]+$/.test(text)) return `mailto:${text}`

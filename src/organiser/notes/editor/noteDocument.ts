@@ -81,7 +81,7 @@ export const noteExtensions = [
   PastedTables,
 ]
 
-const PICTURE = '<img src="'
+const PICTURE_START = '<img src="'
 
 /**
  * Returns the text as HTML. This runs at every key press, and browsers are slow to serialize data
@@ -90,18 +90,18 @@ const PICTURE = '<img src="'
  */
 export function noteHtml(content: Content): string {
   const addresses: string[] = []
-  const bare = new Transform(content)
+  const withoutAddresses = new Transform(content)
   content.descendants(({ type, attrs }, position) => {
     if (type.name !== Picture.name) return
-    addresses.push(escaped(attrs.src))
-    bare.setNodeAttribute(position, 'src', '')
+    addresses.push(escapeHtml(attrs.src))
+    withoutAddresses.setNodeAttribute(position, 'src', '')
   })
-  return getHTMLFromFragment(bare.doc.content, content.type.schema)
-    .split(PICTURE)
-    .reduce((before, after, index) => before + PICTURE + addresses[index - 1] + after)
+  return getHTMLFromFragment(withoutAddresses.doc.content, content.type.schema)
+    .split(PICTURE_START)
+    .reduce((before, after, index) => before + PICTURE_START + addresses[index - 1] + after)
 }
 
-const escaped = (text: string) =>
+const escapeHtml = (text: string) =>
   text
     .replaceAll('&', '&amp;')
     .replaceAll('"', '&quot;')

@@ -22,17 +22,17 @@ export function tablesAsLines(html: string): string {
     }
     rename(cell, isLine ? 'span' : 'div')
   }
-  const around = body.querySelectorAll('table, caption, thead, tbody, tfoot, tr')
-  for (const element of around) rename(element, 'div')
+  const tableElements = body.querySelectorAll('table, caption, thead, tbody, tfoot, tr')
+  for (const element of tableElements) rename(element, 'div')
   return body.innerHTML
 }
 
 const textOf = ({ textContent }: Element) => textContent?.trim()
 
 function rename(element: Element, name: string) {
-  const renamed = element.ownerDocument.createElement(name)
+  const newElement = element.ownerDocument.createElement(name)
   // Copy the style, because the cell itself can be bold.
-  renamed.setAttribute('style', element.getAttribute('style') ?? '')
-  renamed.append(...element.childNodes)
-  element.replaceWith(renamed)
+  newElement.setAttribute('style', element.getAttribute('style') ?? '')
+  newElement.append(...element.childNodes)
+  element.replaceWith(newElement)
 }

@@ -8,19 +8,19 @@ export const SIZE = { width: 340, height: 284, radius: 46 }
 type NodeKey = 'solar' | 'grid' | 'home' | 'battery'
 type Watts = Pick<PowerFlow, 'solarPowerW' | 'gridPowerW' | 'batteryPowerW' | 'homePowerW'>
 
-interface Place {
+interface Position {
   x: number
   y: number
 }
 
-const places: Record<NodeKey, Place> = {
+const nodePositions: Record<NodeKey, Position> = {
   solar: { x: 50, y: 50 },
   grid: { x: 290, y: 50 },
   home: { x: 170, y: 108 },
   battery: { x: 170, y: 234 },
 }
 
-export interface FlowNode extends Place {
+export interface FlowNode extends Position {
   key: NodeKey
   icon: string
   tone: string
@@ -30,8 +30,8 @@ export interface FlowNode extends Place {
 
 export interface Flow {
   key: string
-  from: Place
-  to: Place
+  from: Position
+  to: Position
   tone: string
   power: string
 }
@@ -45,7 +45,7 @@ const wattsOf = (flow: Partial<Watts> | null) => ({
 
 export function nodesOf(flow: Partial<Watts> | null): FlowNode[] {
   const { solar, grid, battery, home } = wattsOf(flow)
-  const isSold = grid < 0
+  const isExporting = grid < 0
   return [
     {
       key: 'solar',
@@ -56,9 +56,9 @@ export function nodesOf(flow: Partial<Watts> | null): FlowNode[] {
     },
     {
       key: 'grid',
-      icon: isSold ? 'upload' : 'electric_bolt',
-      tone: isSold ? 'text-good' : 'text-violet',
-      label: isSold ? 'Export' : 'Grid',
+      icon: isExporting ? 'upload' : 'electric_bolt',
+      tone: isExporting ? 'text-good' : 'text-violet',
+      label: isExporting ? 'Export' : 'Grid',
       power: powerText(Math.abs(grid)),
     },
     { key: 'home', icon: 'home', tone: 'text-info', label: 'Home', power: powerText(home) },
@@ -68,7 +68,7 @@ export function nodesOf(flow: Partial<Watts> | null): FlowNode[] {
       power: battery === 0 ? '' : powerText(Math.abs(battery)),
       ...batteryState(battery),
     },
-  ].map((node) => ({ ...node, ...places[node.key as NodeKey] }) as FlowNode)
+  ].map((node) => ({ ...node, ...nodePositions[node.key as NodeKey] }) as FlowNode)
 }
 
 function batteryState(watts: number) {
@@ -83,13 +83,15 @@ function batteryState(watts: number) {
  */
 export function flowsOf(flow: Partial<Watts> | null): Flow[] {
   const { solar, grid, battery } = wattsOf(flow)
-  const between = (from: NodeKey, to: NodeKey, key: string, watts: number, tone: string) =>
-    watts > 0 ? [{ key, from: places[from], to: places[to], tone, power: powerText(watts) }] : []
+  const lineBetween = (from: NodeKey, to: NodeKey, key: string, watts: number, tone: string) =>
+    watts > 0
+      ? [{ key, from: nodePositions[from], to: nodePositions[to], tone, power: powerText(watts) }]
+      : []
   return [
-    ...between('solar', 'home', 'solar-home', solar, 'text-glow'),
-    ...between('grid', 'home', 'grid-home', grid, 'text-violet'),
-    ...between('home', 'grid', 'home-grid', -grid, 'text-good'),
-    ...between('home', 'battery', 'home-bat', battery, 'text-good'),
-    ...between('battery', 'home', 'bat-home', -battery, 'text-good'),
+    ...lineBetween('solar', 'home', 'solar-home', solar, 'text-glow'),
+    ...lineBetween('grid', 'home', 'grid-home', grid, 'text-violet'),
+    ...lineBetween('home', 'grid', 'home-grid', -grid, 'text-good'),
+    ...lineBetween('home', 'battery', 'home-bat', battery, 'text-good'),
+    ...lineBetween('battery', 'home', 'bat-home', -battery, 'text-good'),
   ]
 }

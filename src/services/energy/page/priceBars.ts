@@ -6,19 +6,19 @@ export interface PriceBar extends EnergyPrice {
   tone: string
 }
 
-const LOWEST_BAR = 20
+const MIN_HEIGHT = 20
 
 /** Returns a bar for each hour of the day. The most expensive hour has the full height. */
 export function priceBars(prices: EnergyPrice[]): PriceBar[] {
-  const known = prices.filter(({ pricePerKwh }) => Number.isFinite(pricePerKwh))
-  const all = known.map(({ pricePerKwh }) => pricePerKwh)
-  const min = Math.min(...all)
-  const range = Math.max(0.01, ...all) - min || 0.001
-  return known.map((price) => {
+  const validPrices = prices.filter(({ pricePerKwh }) => Number.isFinite(pricePerKwh))
+  const values = validPrices.map(({ pricePerKwh }) => pricePerKwh)
+  const min = Math.min(...values)
+  const range = Math.max(0.01, ...values) - min || 0.001
+  return validPrices.map((price) => {
     const share = (price.pricePerKwh - min) / range
     return {
       ...price,
-      height: LOWEST_BAR + share * (100 - LOWEST_BAR),
+      height: MIN_HEIGHT + share * (100 - MIN_HEIGHT),
       tone: share < 0.33 ? 'bg-good' : share < 0.66 ? 'bg-glow-bright' : 'bg-bad',
     }
   })
@@ -30,9 +30,9 @@ export function priceText({ timestamp, pricePerKwh, currency }: EnergyPrice): st
   return `${hour}:00 · ${pricePerKwh.toFixed(4)} ${currency}`
 }
 
-const HOUR = 3_600_000
+const HOUR_MS = 3_600_000
 
 export function appliesAt({ timestamp }: EnergyPrice, now: number): boolean {
   const start = Date.parse(timestamp)
-  return start <= now && now < start + HOUR
+  return start <= now && now < start + HOUR_MS
 }

@@ -6,12 +6,12 @@ import type { HubReadState } from '@/core/useHubRecord'
 import { reasonOf } from '@/ui/useActions'
 import { useEnergyStore, type Period } from '../useEnergyStore'
 
-const FLOW_MS = 30_000
+const FLOW_REFRESH_MS = 30_000
 /**
  * How often everything but the power flow is loaded again. The hub sends no event when a new day
  * begins, or when another user changes a schedule.
  */
-const DAY_MS = 5 * 60_000
+const PAGE_REFRESH_MS = 5 * 60_000
 
 export type Range = 'day' | Period
 type Load = () => Promise<void>
@@ -24,31 +24,31 @@ export function useEnergyPage() {
   const energy = useEnergyStore()
   const range = ref<Range>('day')
   /** The parts whose last request failed, by name. */
-  const failed = shallowReactive(new Map<string, { reason: string; load: Load }>())
+  const failedParts = shallowReactive(new Map<string, { reason: string; load: Load }>())
 
-  async function read(name: string, load: Load) {
+  async function readPart(name: string, load: Load) {
     try {
       await load()
-      failed.delete(name)
+      failedParts.delete(name)
     } catch (error) {
       console.error(`[Energy] Failed to load the ${name}:`, error)
-      failed.set(name, { reason: reasonOf(error), load })
+      failedParts.set(name, { reason: reasonOf(error), load })
     }
   }
 
-  const readFlow = () => read('power flow', energy.loadOverview)
-  const readSuggestions = () => read('suggestions', energy.loadSuggestions)
+  const readFlow = () => readPart('power flow', energy.loadOverview)
+  const readSuggestions = () => readPart('suggestions', energy.loadSuggestions)
   async function readPeriod() {
     const period = range.value
-    if (period !== 'day') await read('period', () => energy.loadPeriodSummaries(period))
+    if (period !== 'day') await readPart('period', () => energy.loadPeriodSummaries(period))
     // Ignore the failure if the user has chosen another period in the meantime.
-    if (range.value !== period || period === 'day') failed.delete('period')
+    if (range.value !== period || period === 'day') failedParts.delete('period')
   }
   const readDay = () =>
     Promise.all([
-      read('day', energy.loadTodaySummary),
-      read('prices', () => energy.loadPrices()),
-      read('schedules', energy.loadSchedules),
+      readPart('day', energy.loadTodaySummary),
+      readPart('prices', () => energy.loadPrices()),
+      readPart('schedules', energy.loadSchedules),
       readPeriod(),
     ])
   const refresh = () => Promise.all([readFlow(), readDay()])
@@ -56,30 +56,30 @@ export function useEnergyPage() {
   const isRetrying = ref(false)
   async function retry() {
     isRetrying.value = true
-    await Promise.all([...failed].map(([name, { load }]) => read(name, load)))
+    await Promise.all([...failedParts].map(([name, { load }]) => readPart(name, load)))
     isRetrying.value = false
   }
 
   const visibility = useDocumentVisibility()
-  const polls = [useIntervalFn(readFlow, FLOW_MS), useIntervalFn(readDay, DAY_MS)]
+  const polls = [useIntervalFn(readFlow, FLOW_REFRESH_MS), useIntervalFn(readDay, PAGE_REFRESH_MS)]
   watch(
     () => visibility.value === 'visible',
-    (isSeen) => {
-      polls.forEach(({ pause, resume }) => (isSeen ? resume() : pause()))
-      if (!isSeen) return
-      void read('configuration', energy.loadConfig)
+    (isVisible) => {
+      polls.forEach(({ pause, resume }) => (isVisible ? resume() : pause()))
+      if (!isVisible) return
+      void readPart('configuration', energy.loadConfig)
       void refresh()
     },
     { immediate: true },
   )
   // The suggestions name hours of one day, so load new ones each day.
-  const now = useClock(DAY_MS)
+  const now = useClock(PAGE_REFRESH_MS)
   watch(
     () => energy.config?.geminiEnabled && now.value.toDateString(),
     (day) => day && void readSuggestions(),
     { immediate: true },
   )
-  watch(range, (chosen) => (chosen === 'day' ? readDay() : readPeriod()))
+  watch(range, (newRange) => (newRange === 'day' ? readDay() : readPeriod()))
   onHubConnect(retry)
 
   return {
@@ -92,9 +92,9 @@ export function useEnergyPage() {
       return energy.summaryPeriod === range.value ? energy.periodSummaries : []
     }),
     readState: reactive({
-      loaded: computed(() => failed.size === 0),
+      loaded: computed(() => failedParts.size === 0),
       loading: isRetrying,
-      loadError: computed(() => [...failed.values()][0]?.reason ?? ''),
+      loadError: computed(() => [...failedParts.values()][0]?.reason ?? ''),
       reload: retry,
     }) satisfies HubReadState,
     refresh,

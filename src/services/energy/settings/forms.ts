@@ -26,9 +26,11 @@ const initialConfig: Required<EnergyConfig> = {
  * back.
  */
 function toConfigForm(config: EnergyConfig | null): Required<EnergyConfig> {
-  const known = fillDefaults({ ...initialConfig, ...config }, initialConfig)
+  const completeConfig = fillDefaults({ ...initialConfig, ...config }, initialConfig)
   const names = Object.keys(initialConfig) as (keyof EnergyConfig)[]
-  return Object.fromEntries(names.map((name) => [name, known[name]])) as typeof known
+  return Object.fromEntries(
+    names.map((name) => [name, completeConfig[name]]),
+  ) as typeof completeConfig
 }
 
 export type ConfigForm = SettingsForm<Required<EnergyConfig>>
@@ -42,7 +44,7 @@ export function useConfigForm(): ConfigForm {
       return toConfigForm(energy.config)
     },
     save: (config) => energy.saveConfig(config),
-    saved: () => 'Energy settings saved',
+    successText: () => 'Energy settings saved',
   })
 }
 
@@ -72,7 +74,7 @@ export function useTariffForm(): TariffForm {
           pricePerKwh: bracket.pricePerKwh ?? '',
         })),
       }),
-    saved: () => 'Tariffs saved',
+    successText: () => 'Tariffs saved',
     merge: mergeByEntry('brackets', ({ startTime }: BracketDraft) => startTime),
   })
 }

@@ -9,7 +9,7 @@ interface EventLook {
   badge: Tone
 }
 
-const looks: Record<SecurityEventType, EventLook> = {
+const eventLooks: Record<SecurityEventType, EventLook> = {
   ARMED: { icon: 'lock', text: 'text-good', badge: 'good' },
   DISARMED: { icon: 'lock_open', text: 'text-info', badge: 'info' },
   ALARM_TRIGGERED: { icon: 'alarm', text: 'text-bad', badge: 'bad' },
@@ -23,15 +23,15 @@ const looks: Record<SecurityEventType, EventLook> = {
 }
 
 export const eventLook = (eventType: string): EventLook =>
-  Object.hasOwn(looks, eventType)
-    ? looks[eventType as SecurityEventType]
+  Object.hasOwn(eventLooks, eventType)
+    ? eventLooks[eventType as SecurityEventType]
     : { icon: 'info', text: 'text-muted', badge: 'neutral' }
 
-const SHOWN = 100
+const MAX_ENTRIES = 100
 
 /** Merges the logs of several zones into one, with the newest entries first. */
 export const mergeLogs = (logs: SecurityLogEntry[][]): SecurityLogEntry[] =>
   logs
     .flat()
     .sort((one, other) => Date.parse(other.createdAt) - Date.parse(one.createdAt))
-    .slice(0, SHOWN)
+    .slice(0, MAX_ENTRIES)

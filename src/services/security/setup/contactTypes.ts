@@ -8,7 +8,7 @@ export interface ContactLook {
   text: string
 }
 
-const looks: Record<EmergencyContactType, ContactLook & { label: string }> = {
+const contactLooks: Record<EmergencyContactType, ContactLook & { label: string }> = {
   SMS: { label: 'SMS', icon: 'sms', tone: 'good', text: 'text-good' },
   CALL: { label: 'Phone Call', icon: 'call', tone: 'info', text: 'text-info' },
   EMAIL: { label: 'Email', icon: 'email', tone: 'warn', text: 'text-warn' },
@@ -21,15 +21,15 @@ const looks: Record<EmergencyContactType, ContactLook & { label: string }> = {
   },
 }
 
-export const contactTypes = Object.entries(looks).map(([type, { label, icon }]) => ({
+export const contactTypes = Object.entries(contactLooks).map(([type, { label, icon }]) => ({
   value: type as EmergencyContactType,
   label,
   icon,
 }))
 
 export const contactLook = (type: string): ContactLook =>
-  Object.hasOwn(looks, type)
-    ? looks[type as EmergencyContactType]
+  Object.hasOwn(contactLooks, type)
+    ? contactLooks[type as EmergencyContactType]
     : { icon: 'contact_phone', tone: 'neutral', text: 'text-muted' }
 
 export interface ContactForm {
@@ -66,8 +66,8 @@ const requiredFields: Partial<
  * string.
  */
 export function contactError(form: ContactForm): string {
-  const place = requiredFields[form.contactType]
-  return place && !form[place.field].trim() ? place.missing : ''
+  const requiredField = requiredFields[form.contactType]
+  return requiredField && !form[requiredField.field].trim() ? requiredField.missing : ''
 }
 
 export const contactOf = (form: ContactForm, zoneId: string): Omit<EmergencyContact, 'id'> => ({

@@ -20,13 +20,13 @@ export async function raisePanicAlarm(
   /** True if an alarm may already be active in the zone. */
   mayBeActive: () => boolean,
 ): Promise<void> {
-  const isSame = sameSession()
+  const isSameSession = sameSession()
   let confirm = () => {}
   /**
    * True if an alarm event of the zone confirms this request, because no alarm was active before.
    */
   let confirmsRequest = false
-  const offs = [
+  const stopListeners = [
     onHubEvent<ZoneEvent>('security:alarm_triggered', (event) => handleEvent(event, true)),
     onHubEvent<ZoneEvent>('security:zone_updated', (event) =>
       handleEvent(event, event.alarmActive),
@@ -36,8 +36,8 @@ export async function raisePanicAlarm(
     if (confirmsRequest && isAlarmed && String(event.zoneId) === zoneId) confirm()
   }
 
-  let wantsHelp = true
-  while (wantsHelp && isSame()) {
+  let shouldSend = true
+  while (shouldSend && isSameSession()) {
     let isConfirmed = false
     const confirmed = new Promise<void>((resolve) => {
       confirm = () => {
@@ -46,17 +46,17 @@ export async function raisePanicAlarm(
       }
     })
     confirmsRequest = !mayBeActive()
-    const call = send()
-    call.then(
+    const request = send()
+    request.then(
       () => confirm(),
       (error) => {
         if (error instanceof ApiError) confirmsRequest = false
       },
     )
-    const failure = await failureOf(call)
+    const failure = await failureOf(request)
     const isRefused = failure instanceof ApiError
-    if ((isConfirmed && !isRefused) || !isSame()) break
-    wantsHelp = await confirmDialog({
+    if ((isConfirmed && !isRefused) || !isSameSession()) break
+    shouldSend = await confirmDialog({
       title: 'The panic alarm was not confirmed',
       message: `${failure?.message || 'The hub could not be reached'}\nIt may be that nobody has been alerted.`,
       confirmLabel: 'Try again',
@@ -64,7 +64,7 @@ export async function raisePanicAlarm(
       cancelWhen: isRefused ? undefined : confirmed,
     })
   }
-  for (const off of offs) off()
+  for (const stopListener of stopListeners) stopListener()
 }
 
 interface ZoneEvent {
@@ -74,11 +74,11 @@ interface ZoneEvent {
 
 async function failureOf(call: Promise<void>): Promise<Error | undefined> {
   try {
-    const isAnswered = await withTimeout(
+    const hasResponse = await withTimeout(
       RESPONSE_TIMEOUT_MS,
       call.then(() => true),
     )
-    return isAnswered ? undefined : new Error("The hub didn't respond")
+    return hasResponse ? undefined : new Error("The hub didn't respond")
   } catch (error) {
     return error as Error
   }

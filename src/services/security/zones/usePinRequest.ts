@@ -51,5 +51,5 @@ export function usePinRequest() {
   onSessionEnd(close)
   onScopeDispose(close)
 
-  return { asked: computed(() => pinRequest.value), openDialog, confirm, close }
+  return { currentRequest: computed(() => pinRequest.value), openDialog, confirm, close }
 }

@@ -15,20 +15,20 @@ export interface ZoneState {
 /** Returns what to show for a zone, from the state that the hub has last reported. */
 export function zoneState(zone: WaterZone, service: WaterService): ZoneState {
   const { runtime } = zone
-  const { name, alarm, pause, running } = service
+  const { name, alarm, pause, runningTone } = service
   const mode = runtime?.mode || zone.mode
   const isRunning = !!runtime?.running
   const hasAlarm = !!runtime?.[alarm.field]
 
-  const looks: [applies: boolean, status: MessageKey, tone: Tone][] = [
+  const possibleStates: [applies: boolean, status: MessageKey, tone: Tone][] = [
     [hasAlarm, alarm.status, 'bad'],
-    [isRunning, `${name}.active`, running],
+    [isRunning, `${name}.active`, runningTone],
     [mode === 'AUTO', `${name}.modeAuto`, 'good'],
     [mode === 'MANUAL', `${name}.modeManual`, 'info'],
     [mode === pause.mode, pause.status, pause.tone],
     [true, `${name}.modeOff`, 'muted'],
   ]
-  const [, status, tone] = looks.find(([applies]) => applies)!
+  const [, status, tone] = possibleStates.find(([applies]) => applies)!
   return {
     mode,
     isRunning,

@@ -37,10 +37,10 @@ export const poolFormOf = (schedule: ZoneSchedule | null) => formOf(schedule, ne
  * Returns only the fields that the form has. A field that the stored schedule lacks stays missing
  * until the user fills it in.
  */
-function formOf<F extends ScheduleForm>(schedule: ZoneSchedule | null, fresh: F): F {
-  if (!schedule) return { ...fresh }
+function formOf<F extends ScheduleForm>(schedule: ZoneSchedule | null, defaults: F): F {
+  if (!schedule) return { ...defaults }
   const stored = { ...schedule, minutes: minutesOf(schedule.durationSeconds) } as object
-  return Object.fromEntries(Object.entries(stored).filter(([name]) => name in fresh)) as F
+  return Object.fromEntries(Object.entries(stored).filter(([name]) => name in defaults)) as F
 }
 
 /** Two decimal places are enough to keep the exact number of seconds. */

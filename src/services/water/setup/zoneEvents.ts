@@ -32,6 +32,6 @@ export const eventStyle = (eventType: string) => ({
 const dateAndTime = { month: 'short', day: 'numeric', hour: '2-digit', minute: '2-digit' } as const
 
 export function eventTime(createdAt: string): string {
-  const at = new Date(createdAt)
-  return Number.isNaN(at.getTime()) ? '' : at.toLocaleString(undefined, dateAndTime)
+  const date = new Date(createdAt)
+  return Number.isNaN(date.getTime()) ? '' : date.toLocaleString(undefined, dateAndTime)
 }

@@ -33,11 +33,11 @@ export type Cloud = ReturnType<typeof useCloud>
 export function useCloud() {
   /** All actions in this section share one status line. */
   const status = useStatusLine()
-  const registering = useActions(status)
-  const unregistering = useActions(status)
-  const reconnecting = useActions(status)
+  const registerAction = useActions(status)
+  const unregisterAction = useActions(status)
+  const reconnectAction = useActions(status)
 
-  const read = useHubRecord<CloudStatus>({
+  const cloudStatus = useHubRecord<CloudStatus>({
     initial,
     load: async () =>
       isCloudMode()
@@ -45,49 +45,55 @@ export function useCloud() {
         : readRecord('/cloud/status', initial),
   })
   const delay = ref(0)
-  const nextRead = useTimeoutFn(read.reload, delay, { immediate: false })
-  function readAgainIn(ms: number) {
+  const delayedReload = useTimeoutFn(cloudStatus.reload, delay, { immediate: false })
+  function reloadIn(ms: number) {
     delay.value = ms
-    nextRead.start()
+    delayedReload.start()
   }
 
   async function register(email: string, cloudApiUrl: string) {
-    const isDone = await registering.run(async () => {
-      const wish = { email, cloudApiUrl: cloudApiUrl || undefined }
-      const answer = await read.send(apiSend<CloudStatus | null>('POST', '/cloud/register', wish))
-      read.setRecord({
+    const isDone = await registerAction.run(async () => {
+      const request = { email, cloudApiUrl: cloudApiUrl || undefined }
+      const answer = await cloudStatus.send(
+        apiSend<CloudStatus | null>('POST', '/cloud/register', request),
+      )
+      cloudStatus.setRecord({
         ...fillDefaults({ ...initial, ...answer }, initial),
         registered: true,
         connectionStatus: answer?.connectionStatus ?? 'connecting',
       })
     })
-    readAgainIn(2000)
+    reloadIn(2000)
     if (!isDone) return false
     status.show('Registered successfully', 'good', 5000)
     return true
   }
 
   async function unregister() {
-    const isDone = await unregistering.run(() => read.send(apiSend('DELETE', '/cloud/register')))
+    const isDone = await unregisterAction.run(() =>
+      cloudStatus.send(apiSend('DELETE', '/cloud/register')),
+    )
     if (!isDone) return
-    nextRead.stop()
-    read.setRecord({ ...initial })
+    delayedReload.stop()
+    cloudStatus.setRecord({ ...initial })
     status.show('Unregistered successfully', 'good', Infinity)
   }
 
   async function reconnect() {
-    const isDone = await reconnecting.run(() => read.send(apiSend('POST', '/cloud/reconnect')))
+    const isDone = await reconnectAction.run(() =>
+      cloudStatus.send(apiSend('POST', '/cloud/reconnect')),
+    )
     if (!isDone) return
     status.show('Reconnecting...', 'info', 5000)
-    readAgainIn(3000)
+    reloadIn(3000)
   }
 
   return reactive({
-    read,
+    cloudStatus,
     status,
-    registering,
-    unregistering,
-    reconnecting,
+    registerAction,
+    unregisterAction,
+    reconnectAction,
     register,
     unregister,
     reconnect,

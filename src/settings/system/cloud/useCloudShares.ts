@@ -17,7 +17,7 @@ export interface CloudShare {
 
 /** Other cloud accounts that may use this home. */
 export function useCloudShares({ status }: Cloud) {
-  const read = useHubRecord<CloudShare[]>({
+  const shareList = useHubRecord<CloudShare[]>({
     initial: [],
     async load() {
       const answer = await apiJson<{ shares?: unknown } | null>('/cloud/shares')
@@ -25,24 +25,31 @@ export function useCloudShares({ status }: Cloud) {
     },
     log: 'Error loading cloud shares:',
   })
-  const adding = useActions(status)
-  const removing = useActions(status)
-  const state = reactive({ read, shares: toRef(read, 'record'), adding, removing, add, remove })
+  const addAction = useActions(status)
+  const removeAction = useActions(status)
+  const state = reactive({
+    shareList,
+    shares: toRef(shareList, 'record'),
+    addAction,
+    removeAction,
+    add,
+    remove,
+  })
 
   async function add(email: string, role: ShareRole) {
-    const isDone = await adding.run(
-      () => read.send(apiSend('POST', '/cloud/shares', { email, role })),
+    const isDone = await addAction.run(
+      () => shareList.send(apiSend('POST', '/cloud/shares', { email, role })),
       'Share added',
     )
-    if (isDone) void read.reload()
+    if (isDone) void shareList.reload()
     return isDone
   }
 
   async function remove({ userId }: CloudShare) {
     const path = apiPath`/cloud/shares/${userId}`
-    if (!(await removing.run(() => read.send(apiSend('DELETE', path))))) return
+    if (!(await removeAction.run(() => shareList.send(apiSend('DELETE', path))))) return
     status.show('Share removed', 'good', Infinity)
-    void read.reload()
+    void shareList.reload()
   }
 
   return state

@@ -31,7 +31,7 @@ export function useHubIdentity() {
       await apiSend('POST', '/system/settings', { name })
       reloadSystemStore()
     },
-    saved: () => t('views.settingsSystem.settingsSaved'),
+    successText: () => t('views.settingsSystem.settingsSaved'),
   })
 
   const reloadSystemStore = () => void useSystemStore().load()

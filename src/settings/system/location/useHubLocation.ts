@@ -26,7 +26,7 @@ export function useHubLocation(): SettingsForm<HubLocation> {
     initial,
     load: () => readRecord(path, initial),
     save: (location) => apiSend('POST', path, filledFields(location)),
-    saved: () => 'Hub location saved successfully',
+    successText: () => 'Hub location saved successfully',
   })
 }
 

@@ -13,11 +13,11 @@ export type PartialPlace = { [K in keyof Place]: number | null }
 /** The centre of the map if no place was chosen yet. The map then shows the whole world. */
 const DEFAULT_CENTER: Point = { latitude: 46.0569, longitude: 14.5058 }
 
-const within = (value: number | null, limit: number) => value !== null && Math.abs(value) <= limit
+const isWithin = (value: number | null, limit: number) => value !== null && Math.abs(value) <= limit
 const isPoint = (place: PartialPlace): place is PartialPlace & Point =>
-  within(place.latitude, 90) && within(place.longitude, 180)
+  isWithin(place.latitude, 90) && isWithin(place.longitude, 180)
 
-const sixPlaces = (degrees: number) => Number(degrees.toFixed(6))
+const roundCoordinate = (degrees: number) => Number(degrees.toFixed(6))
 
 /**
  * Lets the user choose a place on a map, or by typing its coordinates. The elevation is looked up
@@ -28,14 +28,14 @@ export function usePlacePicker() {
   const searching = ref(false)
   /** The centre and zoom of the map, or null while it isn't shown. */
   const view = shallowRef<{ center: Point; zoom: number } | null>(null)
-  const openings = latestWins()
-  const searches = latestWins()
+  const latestOpening = latestWins()
+  const latestSearch = latestWins()
 
   /**
    * Null until a place is chosen. Hubs send 0 for a coordinate that was never set, so 0 doesn't
    * count as one.
    */
-  const chosen = computed<Place | null>(() =>
+  const chosenPlace = computed<Place | null>(() =>
     isPoint(place) && place.latitude && place.longitude
       ? { ...place, elevation: place.elevation ?? 0 }
       : null,
@@ -45,26 +45,26 @@ export function usePlacePicker() {
   )
 
   async function findElevation() {
-    if (!chosen.value) return
-    const isLatest = searches()
+    if (!chosenPlace.value) return
+    const isLatest = latestSearch()
     searching.value = true
     // Clear the elevation of the previous point. If a response for that point is still on its way,
     // it is ignored.
     place.elevation = null
-    const elevation = await fetchElevation(chosen.value)
+    const elevation = await fetchElevation(chosenPlace.value)
     if (!isLatest()) return
     searching.value = false
     place.elevation = elevation
   }
 
   function stopSearching() {
-    searches.drop()
+    latestSearch.drop()
     searching.value = false
   }
 
   async function open(initial: PartialPlace) {
     close()
-    const isLatest = openings()
+    const isLatest = latestOpening()
     Object.assign(place, initial)
     if (!place.elevation) await findElevation()
     if (!isLatest()) return
@@ -72,13 +72,16 @@ export function usePlacePicker() {
   }
 
   function close() {
-    openings.drop()
+    latestOpening.drop()
     stopSearching()
     view.value = null
   }
 
   function pick({ latitude, longitude }: Point) {
-    Object.assign(place, { latitude: sixPlaces(latitude), longitude: sixPlaces(longitude) })
+    Object.assign(place, {
+      latitude: roundCoordinate(latitude),
+      longitude: roundCoordinate(longitude),
+    })
     void findElevation()
   }
 
@@ -94,5 +97,5 @@ export function usePlacePicker() {
     void findElevation()
   }
 
-  return reactive({ place, searching, view, marker, chosen, open, close, pick, setField })
+  return reactive({ place, searching, view, marker, chosenPlace, open, close, pick, setField })
 }

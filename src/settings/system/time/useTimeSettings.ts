@@ -24,7 +24,7 @@ export function useTimeSettings(): SettingsForm<TimeSettings> {
     initial,
     load: () => readRecord(path, initial),
     save: (time) => apiSend('POST', path, time),
-    saved: () => t('views.settingsSystem.timeSettingsSaved'),
+    successText: () => t('views.settingsSystem.timeSettingsSaved'),
     status: { text: '', tone: 'neutral', clear() {}, show: (text) => void noticeDialog(text) },
   })
 }

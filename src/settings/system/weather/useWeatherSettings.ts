@@ -23,6 +23,6 @@ export function useWeatherSettings(): SettingsForm<WeatherSettings> {
       if (!city) throw new Error('City is required')
       await apiSend('POST', path, { city, country, lat, lon, units })
     },
-    saved: () => 'Weather settings saved successfully',
+    successText: () => 'Weather settings saved successfully',
   })
 }

@@ -29,17 +29,17 @@ export function useAvatar(userId: string, { run, status }: Actions, texts: Ref<A
       status.show(refusal, 'bad', Infinity)
       return null
     }
-    const edited = await useImageEditor().open(picture, {
+    const editedPicture = await useImageEditor().open(picture, {
       title: texts.value.edit,
       aspectRatio: 1,
       maxOutputSize: { width: 512, height: 512 },
     })
     const body = new FormData()
-    body.set('image', edited?.blob ?? picture, 'avatar.jpg')
+    body.set('image', editedPicture?.blob ?? picture, 'avatar.jpg')
     let address: string | null = null
     const send = () => apiJson<{ imageUrl?: string } | null>(path, { method: 'POST', body })
     await run(async () => {
-      const answer = await (edited ? saveWithRetry(send) : send())
+      const answer = await (editedPicture ? saveWithRetry(send) : send())
       renewUserPicture(userId)
       address = answer?.imageUrl ?? userPictureUrl(userId)
     }, texts.value.sent)

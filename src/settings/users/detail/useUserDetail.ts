@@ -35,10 +35,10 @@ const initial: UserForm = {
   password: null,
 }
 
-/** Loads a user's account: `form` is being edited, and `stored` is what the hub has. */
+/** Loads a user's account: `form` is being edited, and `storedUser` is what the hub has. */
 export function useUserDetail(id: string) {
   const path = apiPath`/users/${id}`
-  const stored = shallowRef<UserForm>(initial)
+  const storedUser = shallowRef<UserForm>(initial)
 
   const form = useSettingsForm<UserForm>({
     initial,
@@ -54,8 +54,8 @@ export function useUserDetail(id: string) {
       if (auth.user?.id === id && user.role && user.role !== auth.user.role) {
         auth.user = { ...auth.user, role: user.role as UserRole }
       }
-      stored.value = { ...user, imageUrl: user.imageUrl ?? '', preferences, password: null }
-      return structuredClone(stored.value)
+      storedUser.value = { ...user, imageUrl: user.imageUrl ?? '', preferences, password: null }
+      return structuredClone(storedUser.value)
     },
     async save(record) {
       const { fullName, email, preferences, role, password } = record
@@ -72,9 +72,9 @@ export function useUserDetail(id: string) {
       if (password) await apiSend('PUT', `${path}/password`, { password })
       // The new password is saved. Clear it, so that the next one is sent even if it is the same.
       record.password = null
-      stored.value = { ...record }
+      storedUser.value = { ...record }
     },
-    saved: () => 'Changes saved',
+    successText: () => 'Changes saved',
   })
-  return { form, stored }
+  return { form, storedUser }
 }
