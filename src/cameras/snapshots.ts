@@ -54,7 +54,7 @@ async function readSnapshot(cameraId: string): Promise<Blob> {
  * - If loading fails, the last picture stays.
  * - Turning privacy mode on or off removes the last picture and loads a new one.
  * - A secret camera has no picture until its PIN was entered.
- * - While `shouldReload` returns false, only `refresh()` loads a picture. It rejects if that fails.
+ * - While `isActive` returns false, only `refresh()` loads a picture. It rejects if that fails.
  */
 export function useCameraSnapshot(
   cameraId: () => string | number | null | undefined,

@@ -69,7 +69,7 @@ export function createPushToTalk(isProcessing: Ref<boolean>) {
   watch(isTalking, (talking) => talking && isListening.value && cancel(), { flush: 'sync' })
 
   /**
-   * `shouldReload` is called once the browser has allowed the microphone: if the user has left the
+   * `isWanted` is called once the browser has allowed the microphone: if the user has left the
    * page meanwhile, nothing is recorded.
    */
   async function startListening(isWanted = () => true) {

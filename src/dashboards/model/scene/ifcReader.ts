@@ -27,7 +27,7 @@ const MAX_BLOCKING_MS = 12
 
 /**
  * Reads an IFC file and calls `onPart` for each part of the building. It pauses in between, so that
- * the page stays responsive, and stops when `shouldReload` returns false.
+ * the page stays responsive, and stops when `isWanted` returns false.
  */
 export async function readIfc(
   file: Uint8Array,

@@ -2,8 +2,8 @@ import type { DatapointSet } from './datapoints'
 import type { ZigbeeReferenceConfig, ZwaveReferenceConfig } from './references'
 
 /*
- * Brings Zigbee and Z-Wave devices into one shape, so that `RadioReferenceInput` works for both: a
- * device has endpoints, and an endpoint has datapoints.
+ * Brings Zigbee and Z-Wave devices into one shape, so that `WirelessReferenceInput` works for both:
+ * a device has endpoints, and an endpoint has datapoints.
  */
 
 interface Endpoint {
