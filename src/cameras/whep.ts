@@ -158,7 +158,12 @@ export function useWhepStream(options: {
 
   function reconnect() {
     disconnect()
-    pause = setTimeout(() => void connect(), PAUSE_MS)
+    // The pause counts as connecting. Otherwise "Connect" would be offered for half a second.
+    connecting.value = true
+    pause = setTimeout(() => {
+      connecting.value = false
+      void connect()
+    }, PAUSE_MS)
   }
 
   onScopeDispose(disconnect)
