@@ -65,8 +65,12 @@ test('a refused stream shows the error, and its requests carry no credentials', 
     expect(headers['content-type']).toBe('application/sdp')
     expect(headers).not.toHaveProperty('authorization')
   }
-  await floating(page).getByRole('button', { name: 'Retry' }).click()
+  const release = hub.faults.hold('POST /webrtc')
+  await floating(page).getByRole('button', { name: 'Retry' }).press('Enter')
+  await expect(floating(page).getByRole('button', { name: 'Connecting...' })).toBeFocused()
+  release()
   await expect(floating(page).getByText('LIVE')).toBeVisible()
+  await expect(page.locator('body')).not.toBeFocused()
 })
 
 test('motion shows on the tile for as long as it lasts', async ({ page, hub }) => {

@@ -29,6 +29,8 @@ export function usePointerDrag() {
     window.addEventListener('pointercancel', forSamePointer(finish), { signal })
     // After the window has lost the focus, the browser doesn't report the release.
     window.addEventListener('blur', finish, { signal })
+    // Safari would select the texts below the pointer.
+    window.addEventListener('selectstart', (event) => event.preventDefault(), { signal })
     return true
   }
 

@@ -161,7 +161,12 @@ export function useWhepStream(options: {
 
   function reconnect() {
     disconnect()
-    reconnectTimer = setTimeout(() => void connect(), RECONNECT_DELAY_MS)
+    // The pause counts as connecting. Otherwise "Connect" would be offered for half a second.
+    connecting.value = true
+    reconnectTimer = setTimeout(() => {
+      connecting.value = false
+      void connect()
+    }, RECONNECT_DELAY_MS)
   }
 
   onScopeDispose(disconnect)

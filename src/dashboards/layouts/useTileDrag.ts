@@ -78,6 +78,8 @@ export function useTileDrag(options: TileDragOptions) {
     window.addEventListener('pointerup', lift, { signal })
     window.addEventListener('pointercancel', cancel, { signal })
     window.addEventListener('keydown', ({ key }) => key === 'Escape' && cancel(), { signal })
+    // Safari would select the text between the tile and the place where it is dropped.
+    window.addEventListener('selectstart', (selection) => selection.preventDefault(), { signal })
     stopDrag = () => {
       stopDrag = undefined
       window.clearTimeout(hold)
