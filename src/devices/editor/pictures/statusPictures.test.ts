@@ -83,6 +83,9 @@ test.each([
   ['', 'roller_blind', false, true],
   ['Cover', 'shade_tilt', false, true],
   ['sensor', 'sensor', false, false],
-])('a %s of type %s: switches %s, moves %s', (deviceControl, deviceType, switches, moves) => {
-  expect(pictureStates({ deviceControl, deviceType })).toEqual({ switches, moves })
-})
+])(
+  'a %s of type %s: has an on state %s, has positions %s',
+  (deviceControl, deviceType, hasOnState, hasPositions) => {
+    expect(pictureStates({ deviceControl, deviceType })).toEqual({ hasOnState, hasPositions })
+  },
+)
