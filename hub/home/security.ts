@@ -26,7 +26,7 @@ export const pinsOfHome = (): Map<string, Pins> =>
 /**
  * Returns the name and the room of a device, for the lists of a zone's sensors, outputs and panels.
  */
-export function describeMember(
+export function describeDevice(
   devices: SentDevice[],
   rooms: SentRoom[],
   deviceId: string,
@@ -42,7 +42,7 @@ export function securityZones(devices: SentDevice[], rooms: SentRoom[]): Securit
   const zoneMember = (deviceId: string) => ({
     id: `guard-${deviceId}`,
     deviceId,
-    device: describeMember(devices, rooms, deviceId),
+    device: describeDevice(devices, rooms, deviceId),
   })
   const sensor = (
     deviceId: string,
@@ -51,7 +51,7 @@ export function securityZones(devices: SentDevice[], rooms: SentRoom[]): Securit
   ): SecuritySensor => ({ ...zoneMember(deviceId), enabled: true, bypass, modeConfig })
 
   return [
-    zone('house', 'House', 'home', {
+    newZone('house', 'House', 'home', {
       autoArmEnabled: true,
       autoArmMode: 'ARMED_AWAY',
       autoArmOnLeave: true,
@@ -76,7 +76,7 @@ export function securityZones(devices: SentDevice[], rooms: SentRoom[]): Securit
         contact('SMS', 'Ana Maria', '+386 41 555 014', 0),
       ],
     }),
-    zone('garden', 'Garden', 'yard', {
+    newZone('garden', 'Garden', 'yard', {
       exitDelaySeconds: 10,
       sensors: [sensor('driveway-motion')],
       outputs: [{ ...zoneMember('terrace-lights'), autoShutoffSeconds: 120 }],
@@ -84,7 +84,7 @@ export function securityZones(devices: SentDevice[], rooms: SentRoom[]): Securit
   ]
 }
 
-export function zone(
+export function newZone(
   id: string,
   zoneName: string,
   icon: string,

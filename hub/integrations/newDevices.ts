@@ -5,13 +5,13 @@ import type { Hub } from '../hub'
 /** Adds a device that an integration has found. Returns false if the home already has it. */
 export function addDevice({ home, emit }: Hub, newDevice: SentDevice): boolean {
   if (home.devices.some(({ id }) => id === newDevice.id)) return false
-  const plan = home.deviceClasses.find(
+  const classPlan = home.deviceClasses.find(
     ({ deviceClass }) => deviceClass.classId === newDevice.deviceType,
   )
   const now = new Date().toISOString()
   const device = {
     ...newDevice,
-    settings: plan ? settingsOf(newDevice, plan) : {},
+    settings: classPlan ? settingsOf(newDevice, classPlan) : {},
     sortOrder: home.devices.length + 1,
     createdAt: now,
     updatedAt: now,

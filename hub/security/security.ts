@@ -1,7 +1,7 @@
 import { randomUUID } from 'node:crypto'
 import type { ArmMode, SecurityZone } from '@/services/security/types'
 import type { Account } from '../home/home'
-import { describeMember, pinsOfHome, zone as newZone, type Pins } from '../home/security'
+import { describeDevice, pinsOfHome, newZone as newZone, type Pins } from '../home/security'
 import { allow, bodyOf, find, HubError, numberIn, textOf, type RequestContext } from '../http'
 import type { Hub } from '../hub'
 import { createGuard } from './guard'
@@ -89,7 +89,7 @@ export function security(hub: Hub) {
    */
   function newMember({ deviceId }: Body, members: { deviceId: string }[]) {
     const id = String(deviceId)
-    const device = describeMember(home.devices, home.rooms, id)
+    const device = describeDevice(home.devices, home.rooms, id)
     if (!device) throw new HubError(404, 'Device not found')
     if (members.some((member) => member.deviceId === id)) {
       throw new HubError(409, `${device.deviceName} is part of this zone already`)

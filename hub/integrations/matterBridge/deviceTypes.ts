@@ -26,7 +26,7 @@ const types: [type: string, label: string, category: string, ...valueKeys: strin
 const measuredKeys = /temperature$|humidity|occupancy/
 
 /** The Matter device types that a device can have on the bridge. */
-export const deviceTypes: BridgeDeviceType[] = types.map(
+export const bridgeDeviceTypes: BridgeDeviceType[] = types.map(
   ([type, label, category, ...valueKeys]) => ({
     type,
     label,
@@ -53,7 +53,7 @@ const typeByClass: Record<string, string> = {
  * Returns the Matter type that suits a device best, or undefined if the bridge can't share it.
  * Locks and alarms are never shared.
  */
-export function typeFor({ deviceType, values }: SentDevice): string | undefined {
+export function matterTypeFor({ deviceType, values }: SentDevice): string | undefined {
   const has = (key: string) => values.some(({ valueKey }) => valueKey === key)
   if (deviceType === 'binary_sensor') return has('occupancy') ? 'OccupancySensor' : undefined
   if (deviceType !== 'light') return typeByClass[deviceType ?? '']
@@ -62,7 +62,9 @@ export function typeFor({ deviceType, values }: SentDevice): string | undefined 
 }
 
 export const mappingsFor = (type: string, { values }: SentDevice): ValueMapping[] =>
-  (deviceTypes.find((item) => item.type === type)?.defaultMappings ?? []).flatMap((mapping) => {
-    const value = values.find(({ valueKey }) => valueKey === mapping.valueKey)
-    return value ? [{ ...mapping, valueId: value.id, transformerConfig: null }] : []
-  })
+  (bridgeDeviceTypes.find((item) => item.type === type)?.defaultMappings ?? []).flatMap(
+    (mapping) => {
+      const value = values.find(({ valueKey }) => valueKey === mapping.valueKey)
+      return value ? [{ ...mapping, valueId: value.id, transformerConfig: null }] : []
+    },
+  )

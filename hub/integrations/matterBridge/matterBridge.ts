@@ -6,7 +6,7 @@ import type { SentDevice, SentIntegration } from '../../home/home'
 import type { Hub } from '../../hub'
 import { bodyOf, find, flagOf, HubError, numberIn, textOf, type RequestContext } from '../../http'
 import { integrationFor } from '../integrationFor'
-import { deviceTypes, mappingsFor, typeFor } from './deviceTypes'
+import { bridgeDeviceTypes, mappingsFor, matterTypeFor } from './deviceTypes'
 
 type Entry = Omit<BridgeDevice, 'device'>
 
@@ -48,7 +48,7 @@ export function matterBridge({ api, home, emitPerUser }: Hub) {
     return bridge
   }
 
-  function addEntry(bridge: Bridge, device: SentDevice, type = typeFor(device) ?? ''): Entry {
+  function addEntry(bridge: Bridge, device: SentDevice, type = matterTypeFor(device) ?? ''): Entry {
     const entry = {
       id: randomUUID(),
       deviceId: device.id,
@@ -78,7 +78,7 @@ export function matterBridge({ api, home, emitPerUser }: Hub) {
 
   const eligibleDevices = ({ entries }: Bridge) =>
     home.devices.filter(
-      (device) => typeFor(device) && !entries.some(({ deviceId }) => deviceId === device.id),
+      (device) => matterTypeFor(device) && !entries.some(({ deviceId }) => deviceId === device.id),
     )
 
   function runningBridge(call: RequestContext): Bridge {
@@ -125,7 +125,7 @@ export function matterBridge({ api, home, emitPerUser }: Hub) {
     })
   })
 
-  api.get('/integrations/:id/matter-bridge/device-types', (call) => call.json(deviceTypes))
+  api.get('/integrations/:id/matter-bridge/device-types', (call) => call.json(bridgeDeviceTypes))
 
   api.get('/integrations/:id/matter-bridge/eligible-devices', (call) =>
     call.json(
@@ -197,7 +197,7 @@ export function matterBridge({ api, home, emitPerUser }: Hub) {
 
 function typeIn(body: Record<string, unknown>): string {
   const type = textOf(body, 'matterDeviceType')
-  if (!deviceTypes.some((known) => known.type === type)) {
+  if (!bridgeDeviceTypes.some((known) => known.type === type)) {
     throw new HubError(400, 'There is no such Matter device type')
   }
   return type

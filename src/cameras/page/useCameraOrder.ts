@@ -108,7 +108,7 @@ export function useCameraOrder() {
    * Ends editing. If nothing was changed, nothing is sent, so this also works while the hub is
    * offline.
    */
-  async function finishEditing() {
+  async function saveAndStopEditing() {
     if (isChanged()) await save()
     else stopEditing()
   }
@@ -121,7 +121,7 @@ export function useCameraOrder() {
     stopEditing,
     toggleSecret,
     save,
-    finishEditing,
+    finishEditing: saveAndStopEditing,
     isChanged,
     settled: () => lastSave,
   })

@@ -48,9 +48,9 @@ export function useCameraList(integrationId: string) {
   )
 
   const stats = reactive(new Map<string, CameraStats>())
-  const latest = latestWins()
+  const beginRead = latestWins()
   async function readStats() {
-    const isLatest = latest()
+    const isLatest = beginRead()
     await eachLimited(listState.cameras, MAX_REQUESTS, async ({ cameraId }) => {
       if (!isLatest()) return
       try {
@@ -69,7 +69,7 @@ export function useCameraList(integrationId: string) {
   let isUnmounted = false
   onScopeDispose(() => {
     isUnmounted = true
-    latest.drop()
+    beginRead.drop()
   })
 
   return {

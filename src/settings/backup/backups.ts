@@ -17,7 +17,7 @@ export interface BackupCheck {
   compatible: boolean
 }
 
-export const backupTypes = '.yavo_backup,.zediraro_backup,.zopr_backup'
+export const backupEndings = '.yavo_backup,.zediraro_backup,.zopr_backup'
 
 export const listBackups = async () =>
   parseRecords<BackupFile>((await apiJson('/system/backups')) ?? [], 'filename', {

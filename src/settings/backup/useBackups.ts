@@ -13,7 +13,7 @@ import { useSystemStore } from '@/shell/useSystemStore'
 import { confirmDialog, noticeDialog } from '@/ui/confirmDialog'
 import { reasonOf } from '@/ui/useActions'
 import {
-  backupTypes,
+  backupEndings,
   checkBackup,
   createBackup,
   deleteBackup,
@@ -94,8 +94,8 @@ export function useBackups() {
   async function restoreFrom(file: File) {
     if (restoreState.value !== 'none') return
     if (isCloudMode()) return noticeDialog(HOME_ONLY)
-    if (!hasEnding(file, backupTypes)) {
-      const endings = backupTypes.replaceAll(',', ', ')
+    if (!hasEnding(file, backupEndings)) {
+      const endings = backupEndings.replaceAll(',', ', ')
       return noticeDialog(t('views.settingsBackup.selectBackupFile'), endings)
     }
     const isSameSession = sameSession()

@@ -21,7 +21,7 @@ export interface UserTexts {
   password: string
   expiresIn: string
   hours: string
-  share: string
+  shareHint: string
   done: string
 }
 
@@ -47,7 +47,7 @@ export const englishTexts: UserTexts = {
   password: 'Password',
   expiresIn: 'Expires in',
   hours: 'hours',
-  share:
+  shareHint:
     'Share these credentials with the installer. They will be valid for the selected duration.',
   done: 'Done',
 }
@@ -74,6 +74,6 @@ export const translatedTexts = (t: Translate): UserTexts => ({
   password: t('views.settingsUsers.installerPassword'),
   expiresIn: t('views.settingsUsers.expiresIn'),
   hours: t('views.settingsUsers.hours'),
-  share: t('views.settingsUsers.shareCredentials'),
+  shareHint: t('views.settingsUsers.shareCredentials'),
   done: t('views.settingsUsers.done'),
 })

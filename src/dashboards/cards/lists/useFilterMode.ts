@@ -5,7 +5,7 @@ const isSet = (value: unknown) => (Array.isArray(value) ? value.length > 0 : Boo
 
 /**
  * Manages the field "Filter by" in the settings of a list card. `settings` has the setting that
- * each mode edits: the mode `type` edits `deviceTypes`, for example. Only one mode can be active.
+ * each mode edits: the mode `type` edits `bridgeDeviceTypes`, for example. Only one mode can be active.
  * At first it is the one whose setting isn't empty. Choosing another mode clears the settings of
  * the others.
  */

@@ -40,7 +40,7 @@ export function useMatterCommissioning(integrationId: string) {
 
     /**
      * The phone only adds the device to its own Matter home. So the message tells users to choose
-     * `nextStep`, which adds it to the hub.
+     * `nextStepText`, which adds it to the hub.
      */
     addByPhone: (nextStep: string) =>
       runOnce('Opening system Matter dialog…', async () => {
