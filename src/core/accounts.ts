@@ -25,16 +25,17 @@ export interface SignIn extends Tokens {
 export type Outcome = { success: true; data?: unknown } | { success: false; error: string }
 
 /**
- * The timeout for these requests. Away from home, another device can have the hub's address. It may
- * accept the connection and never respond.
+ * The timeout for requests that sign in or check a sign-in. Without it, they could wait for ever:
+ * away from home, another device can have the hub's address, accept the connection and never
+ * respond.
  */
 export const REQUEST_TIMEOUT_MS = 8_000
 
 type JsonObject = Record<string, unknown>
 
 /**
- * Signs in at a hub. `email` may also be a user name. It is trimmed, because phones add a space
- * after either.
+ * Signs in at a hub. `email` may also be a user name. It is trimmed, because phone keyboards add a
+ * space after a completed word.
  */
 export async function requestSignIn(
   apiUrl: string,
@@ -113,7 +114,8 @@ export function failureText(error: unknown, fallback: string): string {
 
 /**
  * True if the hub or the cloud service itself has refused the request, so that a retry is useless.
- * They refuse with JSON. HTML and empty responses come from a router or proxy in between.
+ * Both refuse with a JSON response. HTML and empty responses come from a router or proxy in
+ * between.
  */
 export const isRefusedByServer = (error: unknown): error is ApiError =>
   error instanceof ApiError &&
@@ -123,9 +125,9 @@ export const isRefusedByServer = (error: unknown): error is ApiError =>
   ![408, 429].includes(error.status)
 
 /**
- * Returns why the session ends after the request that checks its token has failed.
- * `HUB_UNREACHABLE` means that the token wasn't refused, so it is kept and the session continues
- * later.
+ * Returns the reason for ending the session when the request that checks the token has failed.
+ * `HUB_UNREACHABLE` means that the server hasn't refused the token: the token is kept, and the
+ * session continues when the server responds again.
  */
 export function signOutReasonOf(error: unknown): SignOutReason {
   if (!isRefusedByServer(error)) return HUB_UNREACHABLE
@@ -133,13 +135,13 @@ export function signOutReasonOf(error: unknown): SignOutReason {
   return message ? { message } : 'auth.sessionExpired'
 }
 
-/** True if the server has accepted or refused the request, so it can be reached. */
+/** True if the server can be reached: it has accepted the request or refused it. */
 export const hasResponse = (request: Promise<unknown>): Promise<boolean> =>
   request.then(() => true, isRefusedByServer)
 
 /**
- * Returns the failure for the form, and logs its message. The request itself must not be logged,
- * because it contains a password.
+ * Returns the outcome that the form shows for a failed request, and logs the error's message. The
+ * request itself must not be logged, because it contains a password.
  */
 export function failedOutcome(summary: string, error: unknown): { success: false; error: string } {
   const message = failureText(error, summary)

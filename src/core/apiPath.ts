@@ -1,6 +1,7 @@
 /**
- * Builds a path from a template such as `apiPath`/devices/${id}``. All inserted values are encoded,
- * because ids, keys and file names can contain any character, even a slash.
+ * Builds the path of a request. Put it in front of a template: apiPath`/devices/${id}`. All
+ * inserted values are encoded, because ids, keys and file names can contain any character, even a
+ * slash.
  */
 export function apiPath(parts: TemplateStringsArray, ...values: (string | number)[]): string {
   return parts.reduce((path, part, index) => {
@@ -9,7 +10,8 @@ export function apiPath(parts: TemplateStringsArray, ...values: (string | number
 }
 
 function segment(value: string) {
-  // Encoding leaves "." and ".." as they are, and they would lead to another path.
+  // `encodeURIComponent` doesn't change "." and "..", but `fetch` would resolve them and request
+  // another path.
   if (/^\.{1,2}$/.test(value)) return value.replaceAll('.', '%2E')
   // Colons are allowed in a path, and hardware addresses contain many of them.
   return encodeURIComponent(value).replaceAll('%3A', ':')

@@ -37,8 +37,8 @@ export function latestWins() {
 }
 
 /**
- * Runs `work` for each item, at most `limit` at a time. Use it for requests whose number grows with
- * the home.
+ * Runs `work` for each item, at most `limit` at a time. Use it if the number of requests depends on
+ * the size of the home, so that a large home doesn't send hundreds at once.
  */
 export async function eachLimited<T>(
   items: readonly T[],
@@ -53,8 +53,9 @@ export async function eachLimited<T>(
 }
 
 /**
- * Limits how many calls run at the same time. The others wait. Use it where independent components
- * make the calls, otherwise `eachLimited`.
+ * Returns a function that runs `work`, but at most `limit` calls at the same time. Further calls
+ * wait for their turn. Use it if separate components make the calls. For a list of items, use
+ * `eachLimited`.
  */
 export function limitConcurrency(limit: number) {
   const queue: (() => void)[] = []
@@ -73,9 +74,9 @@ export function limitConcurrency(limit: number) {
 }
 
 /**
- * Collects items and passes them to `handleBatch` in batches, with a pause between the batches. If
- * the last batch is longer ago than that pause, an item is passed on at once. `flush()` passes on
- * all waiting items without a pause.
+ * Collects items and passes them to `handleBatch` in batches. After each batch, items are only
+ * collected until the pause is over. An item that arrives later is passed on at once. `flush()`
+ * passes on all collected items without waiting for the end of the pause.
  */
 export function createBatcher<T>(
   pause: number | (() => number),
@@ -119,12 +120,15 @@ export async function withTimeout<T>(ms: number, work: Promise<T>): Promise<T | 
   }
 }
 
-/** No request takes this long. If this much time has passed, the device has slept. */
+/**
+ * Requests end sooner than this, at the latest by their timeout. If more time has passed, the
+ * device has slept.
+ */
 const ASLEEP_MS = 120_000
 
 /**
- * True if this device has slept since that time. Its timers and requests stand still during sleep
- * and continue afterwards. Without this check, a door that the user tapped in the morning could
- * open in the evening.
+ * True if this device has slept since the timestamp `since`. Timers and requests stand still during
+ * sleep and continue afterwards. Without this check, a door that the user tapped in the morning
+ * could open in the evening.
  */
 export const hasSlept = (since: number): boolean => Date.now() - since > ASLEEP_MS

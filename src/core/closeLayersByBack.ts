@@ -25,11 +25,14 @@ const KEEP_SPARE_MS = 500
  */
 const UNLOAD_TIMEOUT_MS = 60_000
 /**
- * How long to wait until the browser has arrived at a history entry. Browsers sometimes lose a
- * step, and the page would then be blocked for ever.
+ * How long to wait for the browser to arrive at a history entry after `history.go`. Browsers
+ * sometimes ignore such a call, and without this limit no page could be opened any more.
  */
 const ARRIVAL_TIMEOUT_MS = 3000
-/** Presses of Back that follow each other faster than this are reverted together. */
+/**
+ * While the browser is being sent forward again, the user may press Back several more times. When
+ * no press has followed for this time, a single `history.go` reverts them all.
+ */
 const SETTLE_MS = 50
 
 /**
@@ -47,18 +50,19 @@ export function closeLayersByBack(router: Router): void {
   let removalTimer: ReturnType<typeof setTimeout> | undefined
   let isNavigating = false
   /**
-   * Set while this module moves the browser back to the page's history entry, which the router must
-   * not notice. Meanwhile a `popstate` event is a press of Back only if its position is below the
-   * page's. The other events come from the moves. `at` is the position that the browser has
-   * reached.
+   * Set while this module moves the browser back to the page's history entry. The router must not
+   * notice the move. Until it is finished, a `popstate` event counts as a press of Back only if its
+   * position is below the page's. All other `popstate` events are caused by the move itself. `at`
+   * is the position that the browser has reached.
    */
   let returnMove: { at: number; end(): void } | undefined
   let correctionTimer: ReturnType<typeof setTimeout> | undefined
   let arrival: Promise<unknown> = Promise.resolve()
-  /** Presses of Back that have closed no layer yet. */
+  /** The number of presses of Back that haven't closed a layer yet. */
   let presses = 0
   /**
-   * The position to which the router itself is going. Its `popstate` event is not a press of Back.
+   * The position to which the router itself is moving the browser. The `popstate` event for this
+   * position is not a press of Back.
    */
   let routerPosition: number | undefined
 
@@ -69,8 +73,9 @@ export function closeLayersByBack(router: Router): void {
     arrival = new Promise<void>((resolve) => {
       const timeout = setTimeout(() => {
         resolve()
-        // The step may have got lost. Repeating a step forward is safe if there is no further entry
-        // ahead. Repeating a step back never is, because it could leave the page.
+        // The browser may have ignored `history.go`, so call it again. This is safe only if it
+        // leads forward to the last history entry: if the first call takes effect after all, the
+        // second one has nowhere to go. Two calls that lead back could leave the page.
         const at = Number(browser.state.position)
         if (at < expectedPosition() && (isOnSpare || !history.state.forward)) stepToPage(at)
       }, ARRIVAL_TIMEOUT_MS)
@@ -94,15 +99,15 @@ export function closeLayersByBack(router: Router): void {
 
   /**
    * Called for each `popstate` event until the browser has arrived at the page's history entry.
-   * Each position below the page is another press of Back.
+   * Positions below the page's count as further presses of Back.
    */
   function trackReturn(move: NonNullable<typeof returnMove>, position: number) {
     presses += Math.max(0, Math.min(move.at, expectedPosition()) - position)
     move.at = position
     clearTimeout(correctionTimer)
     if (position === expectedPosition()) return move.end()
-    // Wait until the browser has settled: two steps at the same time can lead past the page, or
-    // cancel each other.
+    // Wait until no more `popstate` events arrive. If `history.go` is called while the browser is
+    // still moving, both moves together can lead past the page, or cancel each other.
     correctionTimer = setTimeout(stepToPage, SETTLE_MS, position)
     void handlePresses()
   }
@@ -120,7 +125,8 @@ export function closeLayersByBack(router: Router): void {
   function updateSpareEntry() {
     clearTimeout(removalTimer)
     if (layers.length === 0) {
-      // While another document is loading, wait: a step in the history would cancel that.
+      // If another document is loading, try again later, because `history.go` would cancel the
+      // loading.
       const removeSpareEntry = () =>
         void (isPageUnloading(UNLOAD_TIMEOUT_MS) || returnMove ? updateSpareEntry() : leaveSpare())
       if (isOnSpare) removalTimer = setTimeout(removeSpareEntry, KEEP_SPARE_MS)
@@ -143,8 +149,8 @@ export function closeLayersByBack(router: Router): void {
       top.close()
       presses--
       await nextTick()
-      // The layer is still open, because it is busy or asks the user first. Ignore the other
-      // presses.
+      // If the layer is still open, it is busy or has asked the user for confirmation. Ignore the
+      // remaining presses then.
       if (layers.includes(top)) presses = 0
     }
     if (returnMove) return
@@ -153,8 +159,9 @@ export function closeLayersByBack(router: Router): void {
   }
 
   /**
-   * Handles a single press of Back on the spare entry. The browser is then on the page's own entry,
-   * and the spare entry is needed again only if another layer is still open.
+   * Handles a single press of Back on the spare entry. The press has already moved the browser to
+   * the page's own entry. The browser stays there, unless another layer is still open and needs the
+   * spare entry.
    */
   async function handlePressOnSpare(position: number) {
     await handlePresses()
@@ -175,9 +182,8 @@ export function closeLayersByBack(router: Router): void {
     } else if (state.isSpare && !isOnSpare) {
       event.stopImmediatePropagation()
       if (position < pagePosition()) browser.go(-1)
-      // The user pressed Forward, and the browser is on a spare entry that is no longer needed.
-      // When it was added, the browser dropped the page that was ahead. So the router has to open
-      // that page.
+      // The user has pressed Forward and reached an old spare entry. When that entry was added, the
+      // browser removed the next page from its history. So the router has to open the next page.
       else {
         returnToPage(position)
         void arrival.then(() => state.forward && router.push(state.forward))
@@ -212,8 +218,9 @@ export function closeLayersByBack(router: Router): void {
     void nextTick(updateSpareEntry)
   }
   router.afterEach((_to, _from, failure) => {
-    // The router has opened another page while the browser was still moving. Positions below that
-    // page then come from the move, not from presses of Back.
+    // The router has opened another page while `history.go` was still at work. `popstate` events
+    // with a lower position than the new page's are then caused by `history.go`, so don't count
+    // them as presses of Back.
     if (returnMove && !failure) returnMove.at = Number.NEGATIVE_INFINITY
     goOn()
   })

@@ -59,8 +59,9 @@ export function cloudAccount(
       if (access !== cloudAccessToken.value || isPageUnloading()) return
       const reason = signOutReasonOf(error)
       if (reason !== HUB_UNREACHABLE) endCloudSession(reason)
-      // Outside cloud mode, no session depends on the cloud account, and the list of cloud hubs
-      // shows the error.
+      // In cloud mode, the session depends on the cloud account, so interrupt it until the cloud
+      // service can be reached. In other modes nothing has to be done, because the list of cloud
+      // hubs shows the error.
       else if (isCloudMode()) void resumeWithCloud(access)
     }
   }
@@ -87,8 +88,8 @@ export function cloudAccount(
   }
 
   /**
-   * True if the token in the browser's storage is still that of this page. Another tab may have
-   * signed out, or signed in another user.
+   * True if the browser's storage still contains the token that this page uses. Another tab may
+   * have signed out, or signed in another user.
    */
   const isStoredSignIn = () => readToken('cloudAccessToken') === cloudAccessToken.value
 

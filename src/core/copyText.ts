@@ -1,7 +1,8 @@
 /**
  * Copies a text, and returns whether that worked. Most hubs are reached over plain HTTP, where
- * browsers have no clipboard API. There the text is copied from an invisible field. It is inserted
- * after `near`, because an open dialog would take the focus back from a field outside it.
+ * browsers have no clipboard API. The text is then copied from an invisible field. The field is
+ * inserted after the element `near`, because an open dialog takes the focus away from fields
+ * outside the dialog.
  */
 export async function copyText(text: string, near: Element): Promise<boolean> {
   try {

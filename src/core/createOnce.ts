@@ -16,8 +16,8 @@ interface Options<F, R, A> {
    */
   update?: (lostRecord: R, form: F) => Promise<unknown>
   /**
-   * Returns the list that the screen shows. If it is empty, it may not be loaded yet, so `read`
-   * loads it before the first attempt.
+   * Returns the records that the screen shows. If there are none, they may not be loaded yet, so
+   * they are loaded with `read` before the new record is created.
    */
   existing?: () => readonly R[] | undefined
   read: () => Promise<readonly R[] | undefined>
@@ -77,7 +77,8 @@ export function createOnce<F extends object, R extends { id: string }, A = R>({
       updateRecord && firstAttempt ? firstAttempt.existingIds : await readExistingIds()
     try {
       const lostRecord = await findLostRecord(form)
-      // The user has signed out, or changed to another home, while this was waiting.
+      // If the user has signed out or changed to another home meanwhile, don't create the record
+      // there.
       if (!attempt.isSameSession()) throw new TypeError(UNREACHABLE_TEXT)
       if (lostRecord) await updateRecord?.(lostRecord, form)
       const answer = lostRecord ?? (await create(form))

@@ -7,7 +7,7 @@ interface SharedData<T> {
   data: T | null
   loading: boolean
   error: string | null
-  /** The hub could not be reached, so the data is loaded again after the reconnect. */
+  /** True if the hub could not be reached. The data is then loaded again after the reconnect. */
   needsRetry: boolean
 }
 

@@ -1,4 +1,7 @@
-/** True if a spreadsheet would run this text as a formula. A number or a single minus is none. */
+/**
+ * True if a spreadsheet would run this text as a formula. Negative numbers and a single minus are
+ * harmless.
+ */
 const isFormula = (text: string) => /^([=+@\t\r]|-.)/.test(text) && !/^-\d+([.,]\d+)?$/.test(text)
 
 const cell = (value: unknown) => {

@@ -2,7 +2,7 @@ import { defineAsyncComponent, readonly, ref, type Component } from 'vue'
 import { withTimeout } from './async'
 
 const HEAD_START_MS = 1000
-/** If the hub takes longer than this to respond, everything else is loaded anyway. */
+/** If the hub hasn't responded after this time, `afterFirstScreen` doesn't wait any longer. */
 const RESPONSE_LIMIT_MS = 5_000
 
 let firstScreen = Promise.resolve()
@@ -25,8 +25,8 @@ export function beginFirstScreen() {
 }
 
 /**
- * Waits until all requests of the first screen have ended and their data is drawn. Drawing it can
- * lead to further requests.
+ * Waits until all requests of the first screen have ended and their data is drawn. Newly drawn
+ * parts can send further requests, so these are awaited, too.
  */
 async function whenRequestsEnd() {
   do {
@@ -36,7 +36,7 @@ async function whenRequestsEnd() {
 }
 
 /**
- * Adds a request to those that the first screen waits for. Has no effect once that screen is
+ * Makes `afterFirstScreen` wait for this request, too. Has no effect once the first screen is
  * complete.
  */
 export function trackFirstScreenRequest<T>(request: Promise<T>): Promise<T> {

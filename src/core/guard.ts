@@ -79,8 +79,8 @@ export function installGuard(router: Router): void {
   })
 
   async function redirectFor(to: Route, from: Route): Promise<Redirect> {
-    // This has to be known first: a panel stays on its own pages, even if a user is signed in on
-    // it.
+    // First find out whether this device is a panel, because a panel stays on its own pages, even
+    // if a user is signed in on it.
     await useTouchPanelStore()
       .restoreState()
       .catch((reason) => console.error('[Router] The pairing could not be read:', reason))
@@ -104,20 +104,22 @@ export function installGuard(router: Router): void {
     if (!failure) rememberPage(to.path)
   })
 
-  // When the session ends while a page is open, navigate again, so that the steps above redirect.
+  // When the session ends while a page is open, navigate to that page again. The guard then
+  // redirects to a page where the user can sign in.
   let interruptedRoute: RouteLocation = router.resolve('/')
   const navigateAgain = ({ path, query, hash }: RouteLocation) =>
     router.replace({ path, query, hash, force: true })
   onSessionEnd(async () => {
     await nextTick()
     const { meta, params, redirectedFrom } = router.currentRoute.value
-    // The user may still be signed in to the cloud account, but can't open this home any more. Then
-    // the steps redirect to the list of homes, which shows the reason.
+    // The user may still be signed in to the cloud account, but can't open this home any more. The
+    // guard then redirects to the list of homes, which shows the reason.
     const isHomeLost = params.hubId && !useWebrtcStore().hubId
     if (meta.requiresAuth === false || (isSignedIn() && !isHomeLost)) return
-    // Remember the page, to return to it later. If the user was redirected to the list of homes
-    // because a home couldn't be reached, that is the home's page. Otherwise it is the page in the
-    // address bar, because `currentRoute` is empty until the first page is shown.
+    // Remember the page to which the user returns later. If the user was redirected to the list of
+    // homes because a home couldn't be reached, this is the home's page. Otherwise it is the page
+    // in the address bar. `currentRoute` can't be used, because it is empty until the first page is
+    // shown.
     const isHomeMissed = meta.cloudView && redirectedFrom?.path.startsWith('/h/')
     interruptedRoute = isHomeMissed
       ? redirectedFrom!
@@ -156,9 +158,9 @@ function pairedDeviceStep(to: Route): Redirect {
 }
 
 /**
- * Opens the relay that the pages of a cloud hub need, for example after a reload. If the user is in
- * that home already, it doesn't wait: a relay that was lost, such as in a tunnel, reconnects by
- * itself.
+ * Opens the relay that the pages of a cloud hub need, for example after a reload. From one page of
+ * a home to the next, it doesn't wait for the relay: if the relay was lost, for example in a
+ * tunnel, it reconnects by itself.
  */
 async function relayStep({ params }: Route, from: Route): Promise<Redirect> {
   if (typeof params.hubId !== 'string' || !useAuthStore().isCloudAuthenticated) return null
@@ -222,7 +224,7 @@ const withHubPrefix = ({ params }: Route, path: string) =>
 
 async function dashboardStep(to: Route): Promise<Redirect> {
   if (!to.path.endsWith('/dashboards/_redirect')) return null
-  // Imported here, so that the app's start doesn't have to load it.
+  // Import the store only when it is needed, so that other pages open without loading it.
   const { useDashboardStore } = await import('@/dashboards/useDashboardStore')
   const store = useDashboardStore()
   if (store.dashboards.length === 0) await withTimeout(REQUEST_TIMEOUT_MS, store.loadDashboards())
@@ -232,7 +234,10 @@ async function dashboardStep(to: Route): Promise<Redirect> {
   return id ? withHubPrefix(to, apiPath`/dashboards/${id}`) : null
 }
 
-/** In cloud mode, all pages of a home are below `/h/{hubId}`. Redirects there. */
+/**
+ * Redirects to the same page below `/h/{hubId}`, where all pages of a home are in cloud mode. If no
+ * hub is open, redirects to the list of homes.
+ */
 function cloudStep(to: Route): Redirect {
   const { requiresAuth, hubsView, cloudView } = to.meta
   if (!isCloudMode() || requiresAuth === false || hubsView || cloudView) return null

@@ -24,22 +24,23 @@ let queuedEvents: { name: string; args: unknown[]; at: number }[] = []
 export const hubOnline = computed(() => openLinks.size > 0)
 
 /**
- * Calls the handler for each event of this name. If it is registered within a component, composable
- * or store, it is removed together with that. The returned function removes it earlier.
+ * Calls the handler for each event of this name. A handler that is registered within a component,
+ * composable or store is removed when the component is unmounted or the store is disposed. The
+ * returned function removes it earlier.
  */
 export function onHubEvent<P>(name: string, handler: (payload: P) => void): () => void {
   const set = handlers.get(name) ?? new Set()
   handlers.set(name, set)
-  // Deliver the queued events only when the current code has registered all of its handlers.
-  // Otherwise each handler would get its events at once, and not in the order in which they
-  // arrived.
+  // Wait until the running code has registered all of its handlers, then deliver the queued events
+  // in the order in which they arrived. Otherwise the first handler would get all of its events
+  // before the next handler is registered.
   if (queuedEvents.length > 0) queueMicrotask(deliverQueued)
   return addHandler(set, handler as Handler)
 }
 
 /**
- * Calls the handler each time live events begin to arrive. Use it to load again what may have
- * changed while there was no connection.
+ * Calls the handler after each connect and reconnect to the hub. Use it to load data again that may
+ * have changed while there was no connection.
  */
 export function onHubConnect(handler: () => void): () => void {
   return addHandler(connectHandlers, handler)
@@ -64,7 +65,7 @@ function deliverQueued() {
   queuedEvents = recentEvents().filter(({ name, args }) => !deliver(name, args))
 }
 
-/** Returns whether there was a handler. */
+/** Calls all handlers of an event. Returns false if there are none. */
 function deliver(name: string, args: unknown[]): boolean {
   const listeners = [...(handlers.get(name) ?? [])]
   for (const handler of listeners) {
@@ -82,8 +83,8 @@ export function setHubLink(link: 'socket' | 'relay', isUp: boolean): void {
 }
 
 /**
- * Adds a handler and returns a function that removes it. Within a component, composable or store it
- * is also removed together with that.
+ * Adds a handler and returns a function that removes it. If this is called within a component or
+ * store, the handler is also removed when the component is unmounted or the store is disposed.
  */
 export function addHandler<H>(set: Set<H>, handler: H): () => void {
   set.add(handler)

@@ -7,8 +7,8 @@ import { getRuntimeConfig } from './runtimeConfig'
 export const apiBaseUrl = () => new URL(getRuntimeConfig().apiUrl, window.location.href)
 
 /**
- * Returns the full address of a file that the hub names. Returns null if it isn't an HTTP address,
- * because one that begins with `javascript:` would run a script.
+ * Returns the full address of a file that the hub names. Returns null for all but HTTP addresses,
+ * because an address that begins with `javascript:` would run a script.
  */
 export function hubFileUrl(address: unknown): URL | null {
   if (typeof address !== 'string' || !address) return null

@@ -2,7 +2,10 @@ import type { AnnouncedHub } from './shells'
 
 const TIMEOUT_MS = 3_000
 
-/** Loads what a hub reports about itself without a sign-in. Returns null if no hub responds. */
+/**
+ * Loads the information that a hub gives without a sign-in, such as its name and id. Returns null
+ * if no hub responds.
+ */
 export async function fetchHubInfo(
   apiUrl: string,
   timeoutMs = TIMEOUT_MS,

@@ -148,8 +148,8 @@ test('after a reconnect the list is loaded again, if it was loaded before', asyn
 
   const second = lamps.load()
   setHubLink('relay', true)
-  // This response is used, but it was requested before the reconnect, and may lack changes since
-  // then.
+  // This list was requested before the reconnect. It is shown, but doesn't count as current,
+  // because later changes may be missing in it.
   reads[1]!.answer([hall])
   await second
   expect([names(), lamps.isCurrent.value, lamps.error.value]).toEqual(['Hall', false, null])

@@ -24,18 +24,18 @@ interface Options<T> {
   onLoaded?: (records: T[]) => void
   /**
    * Set this if the hub sends no events for the list. If the user changes something while the list
-   * is loading, the response is then dropped, and the list is loaded again. Otherwise changes of
-   * other users that the response lacks would never be shown.
+   * is loading, the list is then loaded once more: the first response may lack changes of other
+   * users, and no event would report them later.
    */
   hasNoEvents?: boolean
 }
 
 /**
- * A list that follows the hub. `load` loads it, and it is loaded again after each reconnect. In
- * between, `add`, `update` and `remove` keep it current: call them for the hub's events, and in
- * `send` when the hub has accepted a change. If a response arrives that was requested before such a
- * change, the change is applied to it again, so that it doesn't get lost. The list is emptied when
- * the session ends.
+ * A list of records that is kept up to date with the hub. `load` loads it, and after each reconnect
+ * it is loaded again. Between the loads, call `add`, `update` and `remove` for the hub's events,
+ * and in `send` when the hub has accepted a change. If a response was requested before such a
+ * change, it may lack the change, so the change is applied again after the response is stored. The
+ * list is emptied when the session ends.
  */
 export function liveList<T extends object>(options: Options<T>) {
   const log = changeLog()
@@ -123,26 +123,28 @@ export function liveList<T extends object>(options: Options<T>) {
     try {
       return await log.send(request, storeUnlessCleared)
     } catch (reason) {
-      // The hub may have made the change although there was no response.
+      // Without a response, the hub may still have made the change, so load the list again.
       if (isHubUnavailable(reason)) void reread()
       throw reason
     }
   }
 
   /**
-   * Like `send`, but for a request that only loads a single record, or data that belongs to one.
+   * Like `send`, but for a request that changes nothing and only loads a single record, or data of
+   * a single record.
    */
   const readPart = <A>(request: Promise<A>, storeResponse: (answer: A) => void): Promise<A> =>
     log.readPart(request, unlessCleared(storeResponse))
 
-  /** Until the next `load`, the list isn't loaded again after a failure or a reconnect. */
+  /** Stops loading the list again after failures and reconnects, until `load` is called. */
   function pause() {
     shouldReload = false
     clearTimeout(retryTimer)
   }
 
   /**
-   * Ignores all responses that are still on their way. Call it before `load` requests another list.
+   * Ignores all responses that are still on their way. Call this before loading a different list,
+   * such as the widgets of another dashboard.
    */
   function ignorePending() {
     newestResponse = ++requestCount
@@ -189,8 +191,8 @@ export function liveList<T extends object>(options: Options<T>) {
     send,
     readPart,
     /**
-     * Applies a change to data outside the list that is loaded together with it. Like `add`, it is
-     * applied again to responses that were requested earlier.
+     * Applies a change to data that is loaded by the same request as the list, but isn't part of
+     * it. If an older response arrives later, the change is applied again, as with `add`.
      */
     applyChange: log.applyChange,
   }

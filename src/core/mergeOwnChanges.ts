@@ -29,8 +29,8 @@ export const matchesFields = (record: object, other: object) =>
   Object.entries(other).every(([key, value]) => isSameValue((record as Fields)[key], value))
 
 /**
- * True if the hub's value is the one that the form showed. In a list, the hub may have added an id
- * and other fields to new entries.
+ * True if the hub's value is the same as the form's. In a list, new entries may have an id and
+ * further fields that only the hub has added.
  */
 function isStoredValue(storedValue: unknown, formValue: unknown): boolean {
   if (!Array.isArray(storedValue) || !Array.isArray(formValue))
@@ -45,11 +45,11 @@ function isStoredValue(storedValue: unknown, formValue: unknown): boolean {
   )
 }
 
-/** True if the hub's record has the values of all fields of a form. */
+/** True if all fields of the form have the same values in the hub's record. */
 export const matchesForm = (stored: object, form: object) =>
   Object.entries(form).every(([key, value]) => isStoredValue((stored as Fields)[key], value))
 
-/** Returns a deep copy. It also works for reactive objects. */
+/** Returns a deep copy. `structuredClone` would throw for Vue's reactive objects. */
 export const copyOf = <T extends object>(record: T) => JSON.parse(JSON.stringify(record)) as T
 
 /** The type of `mergeOwnChanges`, and of functions that can be passed in its place. */
@@ -99,8 +99,8 @@ export function mergeOwnChanges<T extends object>(
 }
 
 /**
- * Does the same as `mergeOwnChanges` for the fields that are in `edited`. If the record was
- * deleted, `current` is undefined. Then `edited` is returned as it is, and the hub rejects the
+ * Like `mergeOwnChanges`, but the result has only the fields that are in `edited`. If the record
+ * was deleted, `current` is undefined. Then `edited` is returned unchanged, and the hub rejects the
  * save.
  */
 export function mergeOwnFields<F extends object>(
@@ -117,9 +117,9 @@ export function mergeOwnFields<F extends object>(
 }
 
 /**
- * Loads the hub's current record right before a save. If the hub refuses to return it, the result
- * is undefined: the save is still worth a try, as if no other user had changed anything. If the hub
- * doesn't respond, it throws.
+ * Loads the hub's current record right before a save. Returns undefined if the hub refuses to
+ * return the record. The caller can then still try to save, as if no other user had changed
+ * anything. Throws if the hub doesn't respond.
  */
 export async function readBeforeSave<T>(read: () => Promise<T>): Promise<T | undefined> {
   try {
@@ -141,11 +141,11 @@ export const readFromList = async <T extends { id: string }>(
 ) => (await readBeforeSave(read))?.find((record) => record.id === id)
 
 /**
- * Fills a form from a hub's response that may lack some fields, because hubs return fewer of them
+ * Fills a form from a hub's response that may lack some fields, because hubs return fewer fields
  * for a single record than in a list. Missing fields keep their values from `knownForm`.
  *
  * Only `normalize` knows under which names the hub sends the fields. So each field of the response
- * is passed through it alone, to find out which field of the form it fills.
+ * is passed to `normalize` separately, to find out which field of the form it fills.
  */
 export function formFromResponse<T extends object, F extends object>(
   answer: object | null,

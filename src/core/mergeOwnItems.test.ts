@@ -12,7 +12,8 @@ const textOf = (items: ReturnType<typeof list>) =>
 
 describe('the merged list contains', () => {
   it.each([
-    // [what, now, before, mine, tried, saved]
+    // [description, hub's list, list when the form was opened, user's list, lost saves, merged
+    // list]
     ['what another user added, at its place', 'x a y b z', 'a b', 'a b=2', [], 'x a y b=2 z'],
     ['what this user added, at its place', 'a b', 'a b', 'x a y b z', [], 'x a y b z'],
     ['what both users added, this user’s at the end', 'a x', 'a', 'a y', [], 'a x y'],
@@ -87,7 +88,7 @@ test('an item with a new id from the hub is recognised by its content, each only
 })
 
 test.each([
-  // [what, now, before, mine, saved]
+  // [description, hub's times, times when the form was opened, user's times, merged times]
   ['an entry that another user deleted stays deleted', '', '23', '23 7', '7'],
   ['new entries of both users are kept', '23 6', '23', '23 7', '23 6 7'],
   ['an entry that both changed has this user’s value', '23=a', '23', '23=b', '23=b'],

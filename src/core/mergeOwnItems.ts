@@ -86,9 +86,9 @@ export const mergeByEntry =
   })
 
 /**
- * Returns the ids of both lists in one order: that of the user's list if the user has moved items,
- * otherwise that of the hub's list. An id that is only in the other list is inserted before the id
- * that follows it there.
+ * Returns the ids of the hub's list and the user's list in a common order: the user's if the user
+ * has moved items, otherwise the hub's. An id that is missing in the list with this order is
+ * inserted before the id that follows it in the other list.
  */
 function mergeOrder<T extends Item>(
   current: List<T>,
@@ -119,10 +119,10 @@ function mergeOrder<T extends Item>(
 }
 
 /**
- * Replaces ids that the hub has changed by the ones that are known here. Some hubs give all items
- * new ids whenever they store a list, and if the response got lost, the client has never seen them.
- * An item with an unknown id gets the id of a known item with the same content. `knownLists` has
- * the lists with known items, the newest first, and `hasSameContent` compares two items.
+ * Gives the items of the hub's list the ids that the client knows. Some hubs give all items new ids
+ * whenever they store a list, and the client doesn't get the new ids if the response is lost. So an
+ * item with an unknown id gets the id of a known item with the same content. `knownLists` has the
+ * lists with known items, the newest first, and `hasSameContent` compares two items.
  */
 export function withKnownIds<T extends Item>(
   current: List<T>,

@@ -27,8 +27,8 @@ export const expectMusicAccount = (integrationId: string | null) =>
   writeStored(INTEGRATION_KEY, integrationId, tabStorage)
 
 /**
- * Connects a music account. Throws if the user didn't start this in the same browser tab, or in the
- * window that opened it.
+ * Connects a music account. Throws if the user didn't begin this in the same browser tab, or in the
+ * tab that opened this window.
  */
 export async function connectMusicAccount(code: string): Promise<void> {
   const integrationId = readStored(INTEGRATION_KEY, tabStorage)

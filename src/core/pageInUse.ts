@@ -22,7 +22,8 @@ function noteEditing({ type, target }: Event) {
   const element = target as Element
   const control = type === 'input' ? element : element.closest?.(CONTROLS)
   if (!control || control.matches('[type=search]')) return
-  // Outside a form or dialog, only texts are saved later. A slider on a page acts at once.
+  // Outside a form or dialog, only text fields can contain unsaved changes. Switches and sliders
+  // there take effect at once.
   const isText = type === 'input' && control.matches(':read-write')
   const editedElement = control.closest('form, [role=dialog]') ?? (isText ? control : null)
   editedElement?.setAttribute('data-editing', '')
@@ -44,8 +45,8 @@ function handleChangeResult(isAccepted: boolean) {
 }
 
 /**
- * True while sound is playing, or an element with `data-stays` is on the page. After a reload, the
- * user would have to start it again.
+ * True while sound is playing, or an element with `data-stays` is on the page. A reload would stop
+ * both, and the user would have to start them again.
  */
 export const hasOngoingActivity = () =>
   document.querySelector('[data-stays]') !== null ||

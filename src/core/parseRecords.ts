@@ -6,10 +6,10 @@
 type Key<T> = string & keyof T
 
 /**
- * Parses a response into a list of records. `id` is the name of the field that identifies a record:
- * entries without a valid one are left out. Fields that are missing or have the wrong type get
- * their default. Numbers that came as text, and texts that came as numbers, are converted. Throws
- * if the response isn't a list.
+ * Parses a response into a list of records. `id` is the name of the field that identifies a record.
+ * Entries without a valid id are left out, unless `id` is null. Fields that are missing or have the
+ * wrong type get their default. Numbers that came as text, and texts that came as numbers, are
+ * converted. Throws if the response isn't a list.
  */
 export function parseRecords<T extends object>(
   answer: unknown,
@@ -28,7 +28,8 @@ export function requireRecords(answer: unknown): Record<string, unknown>[] {
 }
 
 /**
- * Returns the records of a list within a response. If there is no such list, returns an empty one.
+ * Returns the records of a list that is only a part of the response. If the list is missing,
+ * returns an empty one.
  */
 export const recordsOrEmpty = <T extends object>(list: unknown): T[] =>
   Array.isArray(list) ? (list.filter(isRecord) as T[]) : []

@@ -21,7 +21,8 @@ export function pollUserRole(user: ShallowRef<User | null>) {
     const path = isCloudMode() ? '/auth/me' : '/users/me'
     const currentUser = await apiJson<Partial<User> | null>(path).catch(() => null)
     const knownUser = user.value
-    // Without a relay, the response comes from the cloud service, where the user has another id.
+    // While the relay is closed, the response comes from the cloud service. The user has another
+    // account there, with another id, so its role is ignored.
     if (!isSameSession() || !knownUser || String(currentUser?.id) !== String(knownUser.id)) return
     if (currentUser?.role && currentUser.role !== knownUser.role)
       user.value = { ...knownUser, role: currentUser.role }

@@ -23,7 +23,7 @@ export function changeLog() {
   let isApplying = false
 
   function applyChange(change: Change, olderRequests: Change[][]) {
-    // A change that is made within another one is part of it, and isn't recorded by itself.
+    // If a change makes further changes, they are part of it and aren't recorded separately.
     if (isApplying) return change()
     isApplying = true
     try {
@@ -49,21 +49,24 @@ export function changeLog() {
 
   return {
     /**
-     * Applies a change that the hub has reported in an event. It is newer than all responses that
-     * are still on their way.
+     * Applies a change that the hub has reported in an event. Responses that are still on their way
+     * may lack the change, so it is applied again when they arrive.
      */
     applyChange: (change: Change) => applyChange(change, [...pendingReads, ...pendingSends]),
     read: trackRequest(pendingReads, () => []),
     /**
-     * Awaits a request for a part of the data, such as one record. Its response is newer than the
-     * responses to reads that were requested before it. So when one of those arrives later, this
-     * response is applied again.
+     * Awaits a request for a part of the data, such as a single record. If the response to an
+     * earlier `read` arrives later, it may contain an older version of this part. So the newer part
+     * is then stored again.
      */
     readPart<A>(request: Promise<A>, storeResponse: StoreResponse<A>): Promise<A> {
       const olderReads = [...pendingReads]
       return trackRequest(pendingReads, () => olderReads)(request, storeResponse)
     },
-    /** Awaits a request that changes something. If two of them overlap, the later response wins. */
+    /**
+     * Awaits a request that changes something. If two such requests overlap, the response that
+     * arrives last wins.
+     */
     send: trackRequest(pendingSends, () => [...pendingReads]),
   }
 }
@@ -71,9 +74,9 @@ export function changeLog() {
 export type ChangeLog = ReturnType<typeof changeLog>
 
 /**
- * A list of records that are replaced, never written to. Vue therefore has to watch only the list,
- * not the fields of each record. `key` is the field that identifies a record, and `insertRecord`
- * inserts a new one.
+ * A list of records. To change a record, replace it by a new object. Vue then has to watch only the
+ * list, not the fields of each record. `key` is the field that identifies a record, and
+ * `insertRecord` inserts a new one.
  */
 export function recordList<T extends object>(
   { applyChange }: ChangeLog,
@@ -94,7 +97,7 @@ export function recordList<T extends object>(
   return {
     list,
     get,
-    /** Adds a record, unless the list has one with its key already. */
+    /** Adds a record, unless the list already has a record with the same key. */
     add: (record: T) =>
       applyChange(() => {
         if (!recordsByKey.value.has(record[key])) list.value = insertRecord(record, list.value)

@@ -2,9 +2,10 @@ import { useIntervalFn } from '@vueuse/core'
 import { onHubConnect } from './hubEvents'
 
 /**
- * Calls `read` at this interval, as long as the component or store exists that called this. Use it
- * for values without a live event, which have to be polled. The timer stands still while the device
- * sleeps, so `read` is also called after a reconnect if the last call is too long ago.
+ * Calls `read` every `everyMs`, until the component or store that has called `refreshEvery` is
+ * gone. Use it for values without a live event, which have to be polled. The timer stands still
+ * while the device sleeps, so `read` is also called after a reconnect if the last call is longer
+ * ago than `everyMs`.
  */
 export function refreshEvery(read: () => void, everyMs: number) {
   let readAt = Date.now()

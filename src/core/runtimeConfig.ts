@@ -70,8 +70,8 @@ export function getRuntimeConfig(): RuntimeConfig {
 }
 
 /**
- * Changes to another hub, for this and later runs of the app. Returns a function that undoes it.
- * The caller has to renew open connections.
+ * Changes to another hub, for this and later runs of the app. The caller has to renew open
+ * connections. Returns a function that changes back.
  */
 export function setActiveHub(ip: string, port: number): () => void {
   const previousEntries = [HUB_IP_KEY, HUB_PORT_KEY].map((key) => [key, readStored(key)] as const)
@@ -87,8 +87,8 @@ export function setActiveHub(ip: string, port: number): () => void {
 }
 
 /**
- * Changes to another hub for this run only. `hub` has the form of `chosenHub`. Returns a function
- * that undoes it.
+ * Changes to another hub for this run only. `hub` is `{ip}:{port}`, or empty for the hub from the
+ * configuration. Returns a function that changes back.
  */
 export function setTemporaryHub(hub: string): () => void {
   const current = getRuntimeConfig()
@@ -114,7 +114,7 @@ export function hubServingPage(): { ip: string; port: number } | null {
 
 /**
  * Changes to cloud mode for the rest of this run: hubs are then reached through the cloud service.
- * Returns a function that undoes it.
+ * Returns a function that changes back.
  */
 export function enterCloudMode(): () => void {
   const current = getRuntimeConfig()
@@ -141,7 +141,10 @@ export function isLocalHostname(host = pageHost()): boolean {
   )
 }
 
-/** True if the phone app serves as a wall panel: its address says so, or it was paired earlier. */
+/**
+ * True if the phone app serves as a wall panel: the page's address says so, or the device was
+ * paired earlier.
+ */
 export function isPanelDevice(): boolean {
   if (!isNativeApp()) return false
   const query = new URLSearchParams(window.location.search)
@@ -224,9 +227,9 @@ function setHubUrls(target: RuntimeConfig, hub: string) {
 export const hubApiUrl = (hub: string) => `http://${hub}/api`
 
 /**
- * Returns `{ip}:{port}`. Throws if `ip` isn't a host name or IP address. It may have been typed, or
- * announced by any device in the network, and a text such as `other.example/?` would send tokens to
- * another server.
+ * Returns `{ip}:{port}`. Throws if `ip` isn't a host name or IP address. This matters because the
+ * user may have typed `ip`, or any device in the network may have announced it. A text such as
+ * `other.example/?` would send tokens to another server.
  */
 export function hubHost(ip: string, port: number): string {
   if (

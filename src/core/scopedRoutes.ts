@@ -4,13 +4,13 @@ import { redirectTo } from './redirectTo'
 import { isCloudMode } from './runtimeConfig'
 
 /*
- * When a hub is reached through the cloud, the address contains its id. So each page of a home
- * exists a second time below `/h/{hubId}`, with "Scoped" at the end of its route name.
+ * When a hub is reached through the cloud, the page's address contains the hub's id. So each page
+ * of a home exists a second time below `/h/{hubId}`, with "Scoped" at the end of its route name.
  */
 
 /**
- * Adds the routes below `/h/` when the user first opens one of them. Most users never do, and
- * creating them would slow down each start.
+ * Adds the routes below `/h/` when the user first opens a page there. Most users never do that, and
+ * creating the routes would slow down each start.
  */
 export function installScopedCopies(router: Router, routes: RouteRecordRaw[]) {
   const stop = router.beforeEach((to) => {
@@ -24,8 +24,8 @@ export function installScopedCopies(router: Router, routes: RouteRecordRaw[]) {
 }
 
 /**
- * Adds the hub's prefix to the `href` of links. In this tab the guard would add it after a click,
- * but a new tab knows only the link's address.
+ * Adds the hub's prefix to the `href` of links, so that they can also be opened in a new tab. A new
+ * tab isn't connected to a hub yet, and finds the right one only by the prefix.
  */
 export function installScopedLinks(router: Router) {
   const { resolve } = router
@@ -38,7 +38,7 @@ export function installScopedLinks(router: Router) {
   }) as typeof resolve
 }
 
-/** Adds the hub's prefix to a path. */
+/** Returns the path of a home's page in cloud mode, such as `/h/{hubId}/devices`. */
 export const scopedPath = (hubId: string, path: string) => `/h/${encodeURIComponent(hubId)}${path}`
 
 function belongsToHome({ path, meta }: Pick<RouteRecordRaw, 'path' | 'meta'>): boolean {

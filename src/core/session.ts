@@ -69,7 +69,8 @@ export async function resumeWhenReachable(
 ) {
   const isSameSession = sameSession()
   const isWaiting = () => signOutReason.value === HUB_UNREACHABLE && isSignInUnchanged()
-  // Don't interrupt somebody who is signing in right now: it may be another user.
+  // Don't continue the old session while a sign-in is in progress, because another user may be
+  // signing in.
   const canContinue = async () => (await isHomeReachable()) && !isSigningIn()
   do await new Promise((resolve) => setTimeout(resolve, RETRY_INTERVAL_MS))
   while (isWaiting() && !(await canContinue()))

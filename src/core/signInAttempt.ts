@@ -1,7 +1,7 @@
 /*
- * Signing in, registering and pairing. Only the newest of these requests can sign in the user. If a
- * hub is slow, the user can turn to another one, and the late response of the first hub must not
- * sign them in there.
+ * Requests that sign in, register or pair. Only the newest of them can sign in the user. If a hub
+ * is slow, the user can choose another one, and the late response of the first hub must then be
+ * ignored.
  */
 
 /** The newest request, or null if its response is no longer wanted. */
@@ -26,7 +26,10 @@ export async function unlessAborted<T>(answer: Promise<T>): Promise<T> {
   return answer
 }
 
-/** Call this when the user leaves a screen or dialog with such a request. */
+/**
+ * Ignores the response to the newest request. Call this when the user leaves the screen or dialog
+ * that has sent the request.
+ */
 export const abortSignIn = () => void (newestRequest = null)
 
 export const isSigningIn = () => newestRequest !== null

@@ -83,9 +83,7 @@ const HTML_RESPONSE =
   'Received HTML instead of JSON from API. Check selected hub IP/port and API routing.'
 
 let pendingChanges = 0
-/**
- * True while the hub hasn't responded to a change yet. Leaving the page could cancel that request.
- */
+/** True while a change is on its way to the hub. Leaving the page could cancel the request. */
 export const isSending = () => pendingChanges > 0
 
 let notifyResult = (_isAccepted: boolean) => {}
@@ -145,8 +143,8 @@ export const apiSend = <T = unknown>(
 
 /**
  * Deletes a record. If the hub doesn't know the record any more, that counts as success: another
- * user has deleted it, or the response to an earlier attempt got lost. Use it on screens without a
- * live list, from which a deleted record would disappear by itself.
+ * user has deleted it, or the response to an earlier attempt got lost. Use this function if no
+ * event of the hub removes deleted records from the screen.
  */
 export async function apiDelete(path: string, options?: Pick<ApiOptions, 'slow'>): Promise<void> {
   try {
@@ -154,7 +152,8 @@ export async function apiDelete(path: string, options?: Pick<ApiOptions, 'slow'>
   } catch (error) {
     const isNotFound =
       error instanceof ApiError && error.status === 404 && error.message !== HTML_RESPONSE
-    // Without a relay, the 404 came from the cloud service, which doesn't know the home's records.
+    // In cloud mode without a relay, the 404 came from the cloud service. It doesn't know the
+    // home's records, so the record may still exist.
     const isFromHub = !isCloudMode() || (await transportHooks.relay?.whenOpen())
     if (!isNotFound || !isFromHub) throw error
   }
@@ -163,7 +162,7 @@ export async function apiDelete(path: string, options?: Pick<ApiOptions, 'slow'>
 /** Parses a response. Returns null if its body is empty. */
 export async function parseJsonResponse(response: Response, isLong = false): Promise<unknown> {
   // `response.text()` becomes several times slower if the text contains a single curly apostrophe.
-  // Reading it as a blob first avoids that.
+  // `blob.text()` doesn't, so read long responses as a blob first.
   const text = await withUnreachableText(
     (isLong ? await withUnreachableText(response.blob()) : response).text(),
   )
@@ -237,13 +236,15 @@ async function errorFrom(response: Response): Promise<ApiError> {
     const fallbackText = isTooLarge ? TOO_LARGE : `${GENERIC_ERROR} ${status} ${statusText}`
     return new ApiError(reasonIn(data) ?? fallbackText, status, data)
   } catch (error) {
-    // Proxies in front of a hub have size limits of their own, and respond with HTML.
+    // The response isn't JSON. A large file may have been refused by a proxy in front of the hub,
+    // which responds with HTML.
     return isTooLarge ? new ApiError(TOO_LARGE, status) : (error as ApiError)
   }
 }
 
 /**
- * In cloud mode, sends the request over the relay if it is open. Otherwise it goes by plain HTTP.
+ * Sends a request over the relay in cloud mode. In other modes, or if the relay isn't open, the
+ * request goes by plain HTTP.
  */
 export async function apiRouterFetch(url: string, options: ApiOptions): Promise<Response> {
   if (!isCloudMode() || options.hub) return httpFetch(url, options)
@@ -262,8 +263,8 @@ export async function apiRouterFetch(url: string, options: ApiOptions): Promise<
 }
 
 /**
- * Throws if the device has slept since a change was requested, because the user doesn't expect it
- * to happen hours later.
+ * Throws if the device has slept since the user requested a change, because the user doesn't expect
+ * the change to happen hours later.
  */
 export function throwIfSlept(requestedAt: number, { method = 'GET' }: ApiOptions) {
   if (method !== 'GET' && hasSlept(requestedAt)) throw new TypeError(UNREACHABLE_TEXT)
@@ -281,8 +282,8 @@ export function httpFetch(
 }
 
 /**
- * Replaces the message for a lost connection, because each browser has its own. The error is still
- * a `TypeError`.
+ * Replaces the browser's message for a lost connection, because each browser has a different one.
+ * The error is still a `TypeError`.
  */
 async function withUnreachableText<T>(answer: Promise<T>): Promise<T> {
   try {

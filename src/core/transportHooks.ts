@@ -25,7 +25,7 @@ interface TransportHooks {
 }
 
 /**
- * What `transport.ts` needs from the stores. It can't import them, because they import it. So each
- * of these stores sets its part here when its module is loaded.
+ * The functions of the stores that `transport.ts` uses. It can't import the stores, because the
+ * stores import `transport.ts`. So each store sets its functions here when its module is loaded.
  */
 export const transportHooks: TransportHooks = {}

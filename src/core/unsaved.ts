@@ -9,8 +9,8 @@ import { readStored, readStoredJson, storedKeys, writeStored } from './storage'
 import { useAuthStore } from './useAuthStore'
 
 /*
- * Stores on this device what the user has written and the hub doesn't have yet. It can be read only
- * by the same user in the same home, and is deleted once the hub has it or the user signs out.
+ * Keeps on this device what the user has written, until the hub has saved it. The text can be read
+ * only by the same user in the same home, and is deleted when the user signs out.
  */
 
 const KEY_PREFIX = 'yavo_unsaved/'
@@ -20,7 +20,7 @@ const KEY_PREFIX = 'yavo_unsaved/'
  */
 const MAX_LENGTH = 2_000_000
 
-/** The keys of texts that could not be stored, so that they exist only on the open page. */
+/** The keys of texts that could not be stored. These texts are lost when the page is closed. */
 const unstoredKeys = new Set<string>()
 
 const joinKey = (...names: string[]) => names.map((name) => `${encodeURIComponent(name)}/`).join('')
@@ -28,9 +28,9 @@ const cloudKeyPrefix = () =>
   KEY_PREFIX + joinKey('cloud', userIdOfToken(useAuthStore().cloudAccessToken ?? ''))
 
 /**
- * Returns the key prefixes under which data of the signed-in user may be stored. New data goes
- * under the first one. That one contains the home's id if it is known, because a hub's address can
- * change.
+ * Returns the key prefixes under which data of the signed-in user may be stored. New data gets the
+ * first prefix. If the home's id is known, the first prefix contains the id and not the hub's
+ * address, because the address can change.
  */
 function keyPrefixes(): string[] {
   const { user, hubId } = useAuthStore()
@@ -87,12 +87,12 @@ export function deleteUnsaved(key: string) {
 
 /*
  * Drafts: what the user is still typing, stored under a name such as `chat-12`. Phones close pages
- * in the background, and without this the text would be lost.
+ * in the background, and a text that isn't stored would be lost.
  */
 
 /**
- * A draft may be stored under another prefix than the present one, because the home's id was not
- * known at that time.
+ * Returns the keys under which a draft is stored. It may have an older prefix than new drafts,
+ * because the home's id was not known when it was written.
  */
 const draftKeys = (name: string) =>
   keyPrefixes()
@@ -106,7 +106,8 @@ export function saveDraft(name: string, record: object | null) {
   if (!prefix) return
   const key = prefix + encodeURIComponent(name)
   if (record) keepUnsaved(key, record)
-  // `draftKeys` doesn't return a draft that could not be stored, so forget it here.
+  // `draftKeys` doesn't return the key of a draft that could not be stored, so remove that key
+  // here.
   else deleteUnsaved(key)
 }
 

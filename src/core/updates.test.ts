@@ -6,7 +6,10 @@ import { isPageCovered } from '@/ui/useIsVisible'
 import { apiRequest } from './transport'
 import { reloadWhenOutdated } from './updates'
 
-/** A test can't reload the page. But before a reload, the address is written to the history. */
+/**
+ * A test can't reload the page, so it recognises a reload by the call of `pushState` just before
+ * it.
+ */
 const pushState = vi.spyOn(window.history, 'pushState')
 const isLoadedAnew = () => pushState.mock.calls.length > 0
 let refuses = false

@@ -24,8 +24,8 @@ const RELOAD_PAUSE = 20_000
 const CHECK_INTERVAL_MS = 1000
 /**
  * After this time without a touch, the page counts as unused, and is reloaded if there is a new
- * build. On a wall panel or television, that may be the only way to get it, because nobody
- * navigates there.
+ * build. Wall panels and televisions may get a new build only in this way, because nobody navigates
+ * there.
  */
 const UNUSED_AFTER_MS = 60 * 60_000
 const FAILURE_TEXT = 'This could not be loaded. Please try again.'
@@ -70,8 +70,8 @@ export function reloadWhenOutdated(router: Router): void {
     if (to.fullPath === destination) isNavigating = false
   })
 
-  // A file of the app could not be loaded. Its screen or dialog can't open before the page is
-  // reloaded.
+  // This event means that a file of the app could not be loaded. The screen or dialog that needs
+  // the file can't open until the page is reloaded.
   window.addEventListener('vite:preloadError', async ({ payload }) => {
     // Firefox aborts what is still loading when the user leaves the page. Then no file is missing.
     if (isPageUnloading()) return
@@ -100,9 +100,9 @@ export function reloadWhenOutdated(router: Router): void {
   document.addEventListener('visibilitychange', checkTimeZone)
   onHubConnect(checkTimeZone)
 
-  // Without a navigation, a new build would never be loaded. And over plain HTTP, which most hubs
-  // use, there is no service worker to report one. So look for it regularly while the page isn't
-  // used.
+  // If nobody navigates, a new build would never be loaded. A service worker could report the
+  // build, but most hubs use plain HTTP, where browsers have no service workers. So look for a new
+  // build regularly while the page isn't used.
   let lastTouchAt = Date.now()
   const noteTouch = () => (lastTouchAt = Date.now())
   const isUnused = () =>
@@ -140,8 +140,8 @@ function toastOnce(text: string) {
 
 export function reloadAt(href: string) {
   writeStored(RELOADED_KEY, String(Date.now()), tabStorage)
-  // In the phone and desktop apps only the part behind the "#" differs. Opening such an address
-  // doesn't reload the page, so that is done separately.
+  // In the phone and desktop apps, the new address differs from the old one only behind the "#".
+  // Opening it wouldn't reload the page. So first set the address, then reload.
   window.history.pushState(null, '', href)
   window.location.reload()
 }

@@ -49,7 +49,7 @@ import type { User } from './user'
 const TOKEN_HUB_KEY = 'yavo_signed_in_at'
 const HUB_ID_KEY = 'yavo_signed_in_hub'
 
-/** The signed-in user: at a hub, and independently of that at the cloud account. */
+/** The user's sign-in at a hub, and the separate sign-in at the cloud account. */
 export const useAuthStore = defineStore('auth', () => {
   // In the desktop app, the session ends when the window is closed.
   const storage = isDesktopShell() ? () => sessionStorage : () => localStorage
@@ -57,20 +57,21 @@ export const useAuthStore = defineStore('auth', () => {
   const storeToken = (key: TokenKey, value: string | null) => writeStored(key, value, storage)
   const storeTokenHub = () => writeStored(TOKEN_HUB_KEY, chosenHub(), storage)
 
-  // Only the hub that issued a token may get it. Another hub that was chosen since must not, nor
-  // the cloud service, which has accounts of its own.
+  // Use the stored tokens only for the hub that issued them. The user may have chosen another hub
+  // since then, and the cloud service has accounts of its own.
   const isTokenOfThisHub =
     !isCloudMode() && [null, chosenHub()].includes(readStored(TOKEN_HUB_KEY, storage))
   const readTokenForHub = (key: TokenKey) => (isTokenOfThisHub ? readToken(key) : null)
   const accessToken = ref(readTokenForHub('accessToken'))
-  // Earlier versions didn't store which hub issued the tokens, so do it now.
+  // Earlier versions didn't store which hub issued the tokens, so store the present hub now.
   if (accessToken.value) storeTokenHub()
   const refreshToken = ref(readTokenForHub('refreshToken'))
   const user = shallowRef<User | null>(null)
   pollUserRole(user)
   /**
    * The id of the home that the user is signed in to, or null while it is unknown. The hub's
-   * address doesn't identify a home, because in another network it can belong to another one.
+   * address doesn't identify a home, because in another network another hub can have the same
+   * address.
    */
   const hubId = ref(isTokenOfThisHub ? readStored(HUB_ID_KEY, storage) : null)
   const { syncWithOtherTabs: followCloudSignOut, ...cloud } = cloudAccount(readToken, storeToken)
@@ -85,8 +86,8 @@ export const useAuthStore = defineStore('auth', () => {
   const isAdmin = computed(() => user.value?.role === 'admin')
 
   /**
-   * True if the tokens in the browser's storage are still those of this page. Another tab may have
-   * signed out, or signed in another user.
+   * True if the browser's storage still contains the tokens that this page uses. Another tab may
+   * have signed out, or signed in another user.
    */
   const isStoredSignIn = () =>
     refreshToken.value
@@ -95,7 +96,10 @@ export const useAuthStore = defineStore('auth', () => {
 
   /** Counts sign-ins and sign-outs, so that late responses for the previous user are dropped. */
   let sessionCount = 0
-  /** The token before the current one. Requests that were sent with it may still be refused. */
+  /**
+   * The previous access token. The hub may still refuse requests that were sent with it, and they
+   * are then repeated with the current token.
+   */
   let replacedToken: string | null = null
 
   function storeHubId(id: string | null) {
@@ -130,7 +134,7 @@ export const useAuthStore = defineStore('auth', () => {
     storeToken('accessToken', signIn.accessToken)
     storeHubId(null)
     void loadHubId()
-    // A connection that is still open belongs to the previous user or hub.
+    // A connection that is still open belongs to the previous user or hub, so replace it.
     const socket = useSocketStore()
     socket.disconnect()
     socket.connect(signIn.accessToken, { confirmToken })
@@ -337,9 +341,9 @@ export const useAuthStore = defineStore('auth', () => {
   }
 
   /**
-   * True if the home's own hub isn't at its address, because the device is in another network. This
-   * is checked only for a hub that was chosen: a hub that serves the page itself is always the
-   * right one.
+   * True if the home's own hub doesn't respond at its address, because the device is in another
+   * network. Only a hub that the user has chosen is checked: a hub that serves the page itself is
+   * always the right one.
    */
   async function isHomeAway(): Promise<boolean> {
     const { apiUrl, hub } = getRuntimeConfig()
@@ -347,7 +351,8 @@ export const useAuthStore = defineStore('auth', () => {
   }
 
   /**
-   * Returns why the session ends after this failure. Only the home's own hub can end it for good.
+   * Returns the reason for ending the session after a failed request. If another hub has refused
+   * the token, because the device isn't at home, the session is only interrupted.
    */
   async function reasonToEnd(error: unknown): Promise<SignOutReason> {
     const reason = signOutReasonOf(error)

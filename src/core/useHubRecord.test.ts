@@ -58,7 +58,8 @@ test('after a reconnect the record is loaded again if the hub was unreachable, b
   hubReturns()
   expect(answers).toHaveLength(2)
 
-  // The hub reconnects, but this request was sent before that.
+  // The hub reconnects while a request is on its way. The record is loaded again only if this
+  // request fails.
   hubReturns()
   expect(answers).toHaveLength(2)
   answers[1]!.refuse(new ApiError('Just starting', 503))

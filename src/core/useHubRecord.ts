@@ -23,9 +23,10 @@ export interface HubRecord<T> extends HubReadState {
    */
   setRecord(record: T): void
   /**
-   * Awaits a request that changes the record. After a failure the record is loaded again, because
-   * the hub may have made the change although its response got lost, or another user was first. It
-   * is also loaded again if it was still loading when the change succeeded.
+   * Awaits a request that changes the record. After a failure the record is loaded again: the hub
+   * may have made the change although its response got lost, or another user may have changed the
+   * record first. After a success it is loaded again only if it was still loading, because that
+   * response may lack the change.
    */
   send<A>(request: Promise<A>): Promise<A>
 }
@@ -45,8 +46,8 @@ interface Options<T> {
   /** Loads the record from the hub. Its argument is what the option `key` has returned. */
   load: (key: string) => Promise<T>
   /**
-   * Returns what the record depends on, such as an id or a filter. When that changes, the record is
-   * loaded again. While it is empty, nothing is loaded.
+   * Returns what the record depends on, such as an id or a filter. When the returned value changes,
+   * the record is loaded again. While it is empty, nothing is loaded.
    */
   key?: () => string | null | undefined | false
   /**
@@ -79,8 +80,8 @@ export function useHubRecord<T>({
   let loadedKey = ''
   let needsRetry = false
   /**
-   * The hub has reconnected while a request was on its way. If that request still fails, it is
-   * repeated.
+   * True if the hub has reconnected while a request was on its way. If that request still fails, it
+   * is repeated.
    */
   let hasReconnected = false
   const initialState = () => ({
@@ -102,7 +103,8 @@ export function useHubRecord<T>({
       const isSameSession = sameSession()
       try {
         const answer = await request
-        // The record that is still loading may have been read before the change.
+        // If the record is still loading, the hub may have read it before the change. So load it
+        // again.
         if (isSameSession() && hubRecord.loading) void hubRecord.reload()
         return answer
       } catch (error) {
@@ -144,7 +146,7 @@ export function useHubRecord<T>({
     if (hubRecord.loading) hasReconnected = true
     else if (needsRetry) void hubRecord.reload()
   })
-  // The record belongs to the previous user or hub.
+  // The record belongs to the previous user or hub, so remove it.
   onSessionEnd(reset)
   void hubRecord.reload()
 

@@ -15,7 +15,7 @@ onSessionEnd(() => uncertainPaths.clear())
  * Keeps track of what the user changes in a record, from the moment the form is filled until the
  * hub has stored the changes. It remembers the values with which the form began, and those of each
  * failed attempt to save. If the response to a save gets lost, the next form for the same `path`
- * knows that, and loads the record first.
+ * loads the record first, because the hub may have stored the changes.
  */
 export function beginEdit<F extends object>(
   initialForm: F,
@@ -81,7 +81,8 @@ interface Options<T, F> {
   read?: (knownForm: F) => Promise<T | undefined>
   /**
    * The record's path, if `initial` comes from a list. The form then shows `initial` at once. Only
-   * if the last save got no response, it loads the record first, because the list may be outdated.
+   * if the last save got no response, the form loads the record first, because the list may be
+   * outdated.
    */
   path?: string | null
   /**
@@ -93,9 +94,9 @@ interface Options<T, F> {
 
 export interface RecordForm<F extends object> extends HubRecord<F> {
   /**
-   * Saves the form: `send` gets the user's changes, merged into the hub's current record, and as
-   * its second argument that record without them. The form then shows what was sent. What the user
-   * has typed meanwhile stays, and is not saved yet.
+   * Saves the form. `send` gets two records: the hub's current record with the user's changes, and
+   * the hub's current record without them. Afterwards the form shows what was sent. If the user has
+   * typed something during the save, it stays in the form and is not saved yet.
    */
   save<R>(send: (record: F, current: F) => Promise<R>): Promise<R>
   /**

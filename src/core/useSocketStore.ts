@@ -11,8 +11,8 @@ import { readStored, writeStored } from './storage'
 const FINGERPRINT_KEY = 'yavo_device_fp'
 
 /**
- * When many events arrive at once, they are passed on in batches with this pause between them,
- * because each batch costs more than a single event.
+ * When many events arrive at once, they are passed on in batches with this pause between them. The
+ * screen is then updated once for each batch, not for each event.
  */
 const BATCH_PAUSE_MS = 30
 const RETRY_AFTER = { first: 1_000, longest: 30_000 }
@@ -57,7 +57,7 @@ export const useSocketStore = defineStore('socket', () => {
     const deviceId = getOrCreateDeviceFingerprint()
     const newSocket = io(endpoint, {
       // This runs before each attempt to connect, because the token may have been renewed since the
-      // last one.
+      // previous attempt.
       auth: (answer) =>
         void maySendToken(endpoint).then((isAllowed) =>
           answer({ token: isAllowed ? currentToken : '', deviceId }),
@@ -112,8 +112,9 @@ export const useSocketStore = defineStore('socket', () => {
   }
 
   /**
-   * Socket.IO reconnects by itself when a connection is lost, but not when the hub has closed or
-   * refused it. Hubs do that when they restart, and when a token has expired.
+   * Connects again after a delay. Socket.IO reconnects by itself when a connection is lost, but not
+   * when the hub has closed or refused it. Hubs do that when they restart, and when a token has
+   * expired.
    */
   function retryLater() {
     window.clearTimeout(retryTimer)
@@ -156,8 +157,8 @@ export const useSocketStore = defineStore('socket', () => {
   }
 
   // If a connection was lost while the device slept, Socket.IO notices it only when its own timer
-  // fires, and that timer has slept, too. Until then the screen would show old values. This makes
-  // it check at once.
+  // fires, and timers stand still during sleep. Until then the screen would show old values.
+  // `_hasPingExpired` makes Socket.IO check the connection at once.
   refreshWhenVisible(() => void socket.value?.io.engine?._hasPingExpired())
 
   onHubEvent('error', (error) => console.error('[SocketStore] ✗ Socket error:', error))
@@ -194,14 +195,14 @@ async function reportCapabilities(emit: HubSocket['emit']) {
       hasMicrophone: devices.some(({ kind }) => kind === 'audioinput'),
     })
   } catch {
-    // Old platforms and plain HTTP pages cannot list their devices.
+    // On old platforms and on plain HTTP pages, browsers don't list cameras and microphones.
   }
 }
 
 /**
- * Returns whether the token may be sent to this endpoint, because only the hub that issued it may
- * get it. The hub that serves the page can be that hub under another address, such as `home.local`
- * instead of an IP address, so their ids are compared.
+ * Returns whether the token may be sent to this endpoint. Only the hub that issued the token may
+ * get it. The hub that serves the page may be the same hub under another address, such as
+ * `home.local` instead of an IP address, so the ids of both are compared.
  */
 async function maySendToken(endpoint: string): Promise<boolean> {
   const hub = chosenHub()
@@ -218,13 +219,14 @@ export function socketEndpoint(
   isPanel = false,
 ) {
   const { mode, apiUrl, wsUrl } = getRuntimeConfig()
-  // Connect to the server of this page if it is the hub. In the desktop app that is so only if the
-  // API has a relative address. A panel may connect only to the hub that it was paired with, even
-  // if another hub serves its page.
+  // Connect to the server of this page if it is the hub. In the desktop app, the page's server is
+  // the hub only if the API has a relative address. A panel may connect only to the hub that it was
+  // paired with, even if another hub serves its page.
   const usesPageServer =
     mode === 'local' ? !(isPanel && chosenHub()) : mode === 'electron' && apiUrl.startsWith('/')
   if (usesPageServer && !isNativeApp()) return '/'
-  // The phone app may load its page over HTTPS, although the hub uses plain HTTP.
+  // The phone app may load its page over HTTPS although the hub uses plain HTTP, so keep the hub's
+  // address as it is.
   if (page.protocol !== 'https:' || isNativeApp()) return wsUrl
   try {
     const url = new URL(wsUrl, page.origin)

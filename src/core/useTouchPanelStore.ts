@@ -37,8 +37,8 @@ interface PanelIdentity {
 }
 
 /**
- * The state of a device that isn't used by one user, but is a wall panel, or a player for a room.
- * What the hub sends to a panel is in `useThisPanelStore`, which is loaded with the panel's pages.
+ * The state of a device that is paired with a hub, as a wall panel or as a player for a room. What
+ * the hub sends to a panel is in `useThisPanelStore`, which is loaded with the panel's pages.
  */
 export const useTouchPanelStore = defineStore('touchPanel', () => {
   const isPanelMode = ref(false)
@@ -49,13 +49,13 @@ export const useTouchPanelStore = defineStore('touchPanel', () => {
   const deviceMode = ref<DeviceMode | null>(null)
   const initialized = ref(false)
   /**
-   * The hub has refused a request of this panel. Either that request was wrong, or the pairing has
-   * ended.
+   * True if the hub has refused a request of this panel. Either the request was wrong, or the
+   * pairing has ended.
    */
   const isPairingDoubtful = ref(false)
-  /** The hub has ended the pairing, so the device has to be paired again. */
+  /** True if the hub has ended the pairing, so that the device has to be paired again. */
   const isPairingEnded = ref(false)
-  /** Returns from the panel's hub to the hub that this browser used before. */
+  /** Changes from the panel's hub back to the hub that this browser used before. */
   let restoreOwnHub: (() => void) | undefined
   /**
    * The pairing request that was sent last. A PIN works only once. If the user leaves the page and
@@ -179,7 +179,8 @@ export const useTouchPanelStore = defineStore('touchPanel', () => {
     if (token) deviceToken.value = token
     if (device === 'touch' || device === 'play') deviceMode.value = device
     if (mode === 'true') {
-      // Earlier versions didn't store the panel's hub. It is the one that is used now.
+      // Earlier versions didn't store the panel's hub. It is the hub that the app uses now, so
+      // store that.
       if (hub === null) savePanelPreference('touch_device_hub', chosenHub()).catch(() => {})
       else if (hub !== chosenHub()) restoreOwnHub = setTemporaryHub(hub)
       isPanelMode.value = true
@@ -245,7 +246,8 @@ export const useTouchPanelStore = defineStore('touchPanel', () => {
   const verifyAdminPin = (entered: string) => !adminPin.value || adminPin.value === entered
 
   /**
-   * Also stores the PIN at the hub, because the hub's PIN replaces the local one at the next start.
+   * Stores the PIN on this panel and at the hub, because the hub's PIN replaces the panel's at the
+   * next start.
    */
   async function setLocalExitPin(pin: string) {
     if (panelId.value) {
@@ -296,7 +298,7 @@ transportHooks.panelCredential = () => {
 
 const isInShell = () => isNativeApp() || isDesktopShell()
 
-/** True if this is the hub that serves the page. The page uses it already. */
+/** True if the hub at this address serves the page. The app then uses it already. */
 function isOwnHub({ ip, port }: HubAddress): boolean {
   const pageHub = hubServingPage()
   return pageHub?.ip === ip && pageHub.port === port

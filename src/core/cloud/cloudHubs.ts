@@ -52,7 +52,7 @@ function hubOf(rawHub: RawHub): CloudHub {
   }
 }
 
-/** True if both ids are the same user's. Some cloud services send numbers. */
+/** Compares two user ids as text, because some cloud services send them as numbers. */
 export const isSameUser = (one: unknown, other: unknown): boolean =>
   String(one ?? '') === String(other ?? '')
 

@@ -5,8 +5,8 @@ const CONNECTION_LOST_TEXT =
   'The connection was lost. The hub may have done this anyway, so check before you try again.'
 
 /**
- * Sends a request to the hub over the relay. If that fails, it is sent again by plain HTTP. Slow
- * requests are not repeated, because the hub may still be working on them.
+ * Sends a request to the hub over the relay. If the relay fails, the request is sent again by plain
+ * HTTP. Slow requests are not repeated, because the hub may still be working on them.
  */
 export async function fetchViaWebrtc(
   url: string,

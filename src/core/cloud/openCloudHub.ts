@@ -10,8 +10,8 @@ const PAUSE_AFTER_CLOSING_MS = 500
 
 const latest = latestWins()
 /**
- * Returns to the hub to which the app was connected before it changed to cloud mode. Null once a
- * cloud hub has responded.
+ * A function that changes back to the hub that the app used before cloud mode. Null once a cloud
+ * hub has responded.
  */
 let restorePreviousHub: (() => void) | null = null
 
@@ -24,13 +24,13 @@ onSessionEnd(() => (openFailure.value = null))
 
 /**
  * Connects to a hub of the cloud account, and waits until it responds. Returns false if the user
- * has chosen another hub meanwhile. Throws if the hub can't be reached; the error has no message if
- * the hub doesn't respond.
+ * has chosen another hub meanwhile. Throws if the hub can't be reached. If the hub hasn't responded
+ * at all, the error has no message, and the caller has to show one of its own.
  */
 export async function openCloudHub(hubId: string): Promise<boolean> {
   const isNewest = latest()
   openFailure.value = null
-  // A user who signs in to a local hub meanwhile has left cloud mode.
+  // If the user signs in to a local hub meanwhile, cloud mode ends, and this attempt is outdated.
   const isLatest = () => isNewest() && isCloudMode()
   if (!isCloudMode()) restorePreviousHub = switchToCloudMode()
   try {

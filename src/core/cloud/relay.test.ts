@@ -231,8 +231,8 @@ test('if the hub misses the WebRTC offer after a change of networks, a new one i
   cloud.dropSignalling()
   await vi.waitFor(() => expect(offer).toHaveBeenCalled())
 
-  // Shorten the time after which a relay that doesn't open is given up. No other timer here takes
-  // 15 seconds.
+  // Shorten the timeout for opening a relay. It can be recognised by its 15 seconds, because no
+  // other timer here takes that long.
   const { setTimeout } = globalThis
   const hurry = vi.spyOn(globalThis, 'setTimeout')
   hurry.mockImplementation(((run: () => void, ms: number) =>

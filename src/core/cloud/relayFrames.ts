@@ -17,7 +17,7 @@ export interface RelayResponse {
   statusText?: string
   headers?: Record<string, string>
   body?: string
-  /** Set if there is no response. Says why. */
+  /** The reason why the request failed. After a success it is missing. */
   error?: string
 }
 
@@ -95,7 +95,7 @@ export function createExchange(send: (request: RelayRequest) => void) {
   return { sendAndWait, handleResponse, rejectAll }
 }
 
-/** Reads the user's id from a token. Returns an empty text if there is none. */
+/** Reads the user's id from a token. Returns an empty text if the token contains no id. */
 export function userIdOfToken(token: string): string {
   try {
     const payload = token.split('.')[1]!.replaceAll('-', '+').replaceAll('_', '/')

@@ -13,7 +13,7 @@ export type RelayChannel = (typeof relayChannels)[number]
 
 interface PeerEvents {
   onCandidate: (candidate: RTCIceCandidateInit) => void
-  /** The connection's state changed, or a channel opened or closed. */
+  /** Called when the connection's state changes, or when a channel opens or closes. */
   onChange: () => void
   onMessage: (channel: string, message: unknown) => void
 }
@@ -25,7 +25,8 @@ export function createRelayPeer(iceServers: RTCIceServer[], events: PeerEvents) 
   const connection = new RTCPeerConnection({ iceServers })
   const channels = new Map<string, RTCDataChannel>()
   /**
-   * ICE candidates that arrived before the hub's WebRTC answer. They can only be added after it.
+   * ICE candidates that arrived before the hub's WebRTC answer. They are kept here, because the
+   * connection accepts candidates only after the answer.
    */
   let earlyCandidates: RTCIceCandidateInit[] = []
   let isClosed = false

@@ -46,8 +46,8 @@ export function useCloudHubs() {
       hubs.value = await fetchCloudHubs(auth.cloudAccessToken)
     } catch (reason) {
       fail('load', reason)
-      // If the sign-in has expired, `fetchCloudUser` signs the user out. Otherwise this list would
-      // fail for ever.
+      // If the sign-in has expired, `fetchCloudUser` signs the user out, so that they can sign in
+      // again. Otherwise each further attempt to load the list would fail, too.
       if (reason instanceof ApiError && reason.status === 401) await auth.fetchCloudUser()
     } finally {
       loading.value = false

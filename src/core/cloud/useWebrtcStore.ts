@@ -18,7 +18,10 @@ import { createRelayPeer, relayChannels, type RelayChannel, type RelayPeer } fro
 
 /** How long a request waits until the relay is open. */
 const OPENING_LIMIT_MS = 15_000
-/** A lost relay is opened again after this time. The interval grows with each attempt. */
+/**
+ * The delay before a lost relay is opened again, in milliseconds. It begins with `first` and
+ * doubles with each attempt, up to `longest`.
+ */
 const REOPEN_AFTER = { first: 2_000, longest: 60_000 }
 /**
  * The pause after each chunk, so that a sender which awaits `sendChunk` doesn't flood the channel.
@@ -65,8 +68,8 @@ export const useWebrtcStore = defineStore('webrtc', () => {
     hubId.value = id
     connecting.value = true
     const isLatest = latestAttempt()
-    // Read the address before the request. The user may choose another hub during the request, and
-    // that hub must not get the cloud account's token.
+    // Read the address before the request. If the user chooses a local hub during the request,
+    // `wsUrl` becomes that hub's address, and the hub would get the cloud account's token.
     const { wsUrl } = getRuntimeConfig()
     try {
       const session = await createSession(id, token)
@@ -144,8 +147,8 @@ export const useWebrtcStore = defineStore('webrtc', () => {
   }
 
   /**
-   * Tries again later, because a hub that restarts closes the relay, and on a wall panel there is
-   * no user to reload the page.
+   * Opens the relay again after a delay. A hub that restarts closes the relay, and on a wall panel
+   * there is no user to reload the page.
    */
   function reopenLater() {
     window.clearTimeout(reopenTimer)
@@ -160,14 +163,16 @@ export const useWebrtcStore = defineStore('webrtc', () => {
   }
   refreshWhenVisible(reopenNow)
   for (const event of ['online', 'pointerdown', 'click']) {
-    // With `capture`, this runs before the click is handled, and so before its request is sent.
+    // With `capture`, the relay begins to reconnect before the click is handled. So a request that
+    // the click sends waits for the relay.
     globalThis.addEventListener?.(event, reopenNow, { capture: true, passive: true })
   }
 
   async function reopen() {
     const id = hubId.value
     const token = useAuthStore().cloudAccessToken
-    // Outside cloud mode, the configured addresses are those of a hub, not of the cloud service.
+    // Outside cloud mode, the configured addresses are those of a hub, which must not get the cloud
+    // account's token.
     if (!id || !token || !isCloudMode()) return
     await connectToHub(id, token).catch(handleRefusal)
     if ((await whenOpen()) || hubId.value !== id) return
@@ -177,7 +182,8 @@ export const useWebrtcStore = defineStore('webrtc', () => {
 
   async function handleRefusal(error: unknown) {
     if (!isRefusedByServer(error)) return
-    // The cloud account's sign-in has expired. This request signs the user out.
+    // The cloud account's sign-in has expired, so `fetchCloudUser` fails as well and signs the user
+    // out.
     if (error.status === 401) await useAuthStore().fetchCloudUser()
     if (![403, 404].includes(error.status)) return
     // The user has no access to this home any more. The guard redirects to the list of homes.
@@ -230,8 +236,8 @@ export const useWebrtcStore = defineStore('webrtc', () => {
   }
 
   /**
-   * Returns whether requests can be sent over the relay. While it is opening, this waits for it, up
-   * to `OPENING_LIMIT_MS`.
+   * Returns whether requests can be sent over the relay. If the relay is still opening, waits for
+   * up to `OPENING_LIMIT_MS`.
    */
   async function whenOpen(): Promise<boolean> {
     const isDecided = () => canSendRequests.value || !(connecting.value || connected.value)

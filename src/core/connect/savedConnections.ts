@@ -1,7 +1,7 @@
 import { desktopBridge, isNativeApp, nativePreferences, type SavedHubEntry } from '../shells'
 import { readStored, writeStored } from '../storage'
 
-/** A hub that was signed in to before. */
+/** A hub to which the user has signed in before. */
 export interface SavedConnection {
   /** `{ip}:{port}`. Entries from the desktop app may have other ids. */
   id: string
@@ -36,7 +36,10 @@ export async function removeSavedConnection(id: string): Promise<void> {
   await persistSavedConnections(list.filter((entry) => entry.id !== id))
 }
 
-/** Returns the saved hubs. If they can't be read, the list is empty. */
+/**
+ * Returns the saved hubs in the order in which they are stored. If they can't be read, the list is
+ * empty.
+ */
 export async function loadSavedConnections(): Promise<SavedConnection[]> {
   try {
     const storedList = await readList()

@@ -118,7 +118,7 @@ export function useBackups() {
       void noticeDialog(t('views.settingsBackup.restoreInitiated'))
     } catch (error) {
       restoreState.value = 'none'
-      // Only the response may have been lost, and the hub is restoring the backup.
+      // Perhaps only the response was lost, and the hub is restoring the backup after all.
       if (isHubUnavailable(error)) reloadHomeAfterRestart()
       void showError(error)
     }

@@ -15,7 +15,7 @@ const WAIT_SECONDS = 30
  */
 const reset = reactive({ countdown: 0, resetting: false })
 let countdownTimer: ReturnType<typeof setInterval> | undefined
-/** The hub has erased its data and restarts. */
+/** True if the hub has erased its data and is restarting. */
 let isErased = false
 
 function stopCountdown() {

@@ -14,8 +14,8 @@ interface Options<T> {
    */
   load: () => Promise<T>
   /**
-   * Saves the record. It gets the fields that were changed here, and all others as the hub has them
-   * now.
+   * Saves the record. It contains the user's changes, and in all other fields the hub's current
+   * values.
    */
   save: (record: T) => Promise<unknown>
   /** Returns the message to show after a successful save. */

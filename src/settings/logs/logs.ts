@@ -11,7 +11,7 @@ export interface SystemLogEntry {
   id: string
   level: string
   message: string
-  /** The part of the hub that wrote it. */
+  /** The part of the hub that wrote the entry. */
   service: string
   timestamp: string
 }

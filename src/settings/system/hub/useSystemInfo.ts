@@ -6,7 +6,7 @@ interface Space {
   total?: number
 }
 
-/** Information about the hub. Each field can be missing, because not every machine knows it. */
+/** Information about the hub. Each field can be missing, because not every machine provides it. */
 export interface SystemInfo {
   version?: string
   platform?: string

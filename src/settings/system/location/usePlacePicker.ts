@@ -32,8 +32,8 @@ export function usePlacePicker() {
   const latestSearch = latestWins()
 
   /**
-   * Null until a place is chosen. Hubs send 0 for a coordinate that was never set, so 0 doesn't
-   * count as one.
+   * Null until a place is chosen. Hubs send 0 for a coordinate that was never set, so a place with
+   * a coordinate of 0 doesn't count as chosen.
    */
   const chosenPlace = computed<Place | null>(() =>
     isPoint(place) && place.latitude && place.longitude

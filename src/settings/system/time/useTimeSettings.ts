@@ -41,7 +41,10 @@ const commonZones = [
   'Australia/Sydney',
 ]
 
-/** The time zones that the hub knows. If they can't be loaded, these are the most common ones. */
+/**
+ * The time zones that the hub knows. If they can't be loaded, the list has only the most common
+ * ones.
+ */
 export function useTimezones(): HubRecord<{ names: string[] }> {
   return useHubRecord({
     initial: { names: [] as string[] },

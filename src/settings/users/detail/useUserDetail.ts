@@ -49,8 +49,9 @@ export function useUserDetail(id: string) {
       const user = fillDefaults(answer as HubUser, userDefaults)
       const preferences = { ...preferenceDefaults, ...user.preferences }
       const auth = useAuthStore()
-      // The user may have changed their own role here, and the response got lost. So store the new
-      // role: only administrators may send one, and the hub would refuse the next save.
+      // If the user has changed their own role here and the response got lost, `auth` still has the
+      // old role. Store the new one, because only administrators may send a role: otherwise the hub
+      // would refuse the next save.
       if (auth.user?.id === id && user.role && user.role !== auth.user.role) {
         auth.user = { ...auth.user, role: user.role as UserRole }
       }
