@@ -23,8 +23,8 @@ interface DashboardHandlers {
 }
 
 /**
- * Applies what other users change on the open dashboard. Returns who is editing which widget: a
- * list of editors for each widget's id.
+ * Applies other users' changes to the open dashboard. Returns the users who are editing a widget,
+ * by the widget's id.
  */
 export function listenForDashboardEvents({
   openDashboardId,

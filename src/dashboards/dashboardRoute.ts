@@ -1,6 +1,9 @@
 import type { RouteLocationNormalizedLoaded, RouteLocationRaw } from 'vue-router'
 
-/** Returns the route to a dashboard of the home to which the open page belongs. */
+/**
+ * Returns the route to a dashboard. If the current URL names a home (`hubId`), the route names the
+ * same home.
+ */
 export function dashboardRoute(
   { params }: Pick<RouteLocationNormalizedLoaded, 'params'>,
   id: string,

@@ -8,8 +8,8 @@ import { normalizeDashboardWidget, normalizeList } from '@/devices/model/normali
 import type { DashboardWidgetRecord } from '@/devices/model/types'
 
 /**
- * Returns the changed widget. It runs several times, also on newer data from the hub, so it must
- * set final values: no `width + 1`.
+ * A function that returns the changed widget. It is called several times, also with newer data from
+ * the hub, so it must set final values: `width: 3`, not `width + 1`.
  */
 export type WidgetChange = (widget: DashboardWidgetRecord) => DashboardWidgetRecord
 
@@ -24,7 +24,7 @@ async function readWidgets(dashboardId: string) {
   return normalizeList(answer?.widgets ?? [], normalizeDashboardWidget)
 }
 
-/** The widgets of the dashboard that is open, with what was changed here and isn't saved yet. */
+/** The widgets of the open dashboard, including this user's changes that aren't saved yet. */
 export function liveWidgetList() {
   let openDashboardId = ''
   const saved = liveList<DashboardWidgetRecord>({
@@ -41,8 +41,8 @@ export function liveWidgetList() {
   >()
 
   /**
-   * Returns a widget with its unsaved changes. As long as nothing changes it returns the same
-   * object, so that Vue doesn't render the card again.
+   * Returns a widget with its unsaved changes. If nothing has changed since the last call, this is
+   * the same object as before, so that Vue doesn't render the card again.
    */
   function withUnsavedChanges(widget: DashboardWidgetRecord) {
     const changes = [unsaved.settings.get(widget.id), unsaved.size.get(widget.id)]
@@ -64,7 +64,7 @@ export function liveWidgetList() {
     { id: string; answer: Promise<DashboardWidgetRecord[]>; listBefore: object } | undefined
 
   /**
-   * Requests a dashboard's widgets before it is known whether the dashboard can be shown. `load`
+   * Requests a dashboard's widgets early, while the list of dashboards may still be loading. `load`
    * then uses this response instead of sending another request.
    */
   function prefetch(dashboardId: string) {
@@ -77,7 +77,7 @@ export function liveWidgetList() {
     const isOther = dashboardId !== openDashboardId
     const earlyRequest = prefetched?.id === dashboardId ? prefetched : undefined
     prefetched = undefined
-    // If a widget has changed since the early request, its response is outdated.
+    // If a widget has changed since the early request was sent, the early response is outdated.
     const isCurrent = earlyRequest && (isOther || earlyRequest.listBefore === saved.list.value)
     if (isOther) saved.ignorePending()
     openDashboardId = dashboardId
@@ -85,8 +85,8 @@ export function liveWidgetList() {
   }
 
   /**
-   * Removes all widgets at once. Otherwise the user could still tap the widgets of the dashboard
-   * that they have just left, until those of the next one are loaded.
+   * Removes all widgets at once. Otherwise, when the user opens another dashboard, they could still
+   * tap the old widgets until the new ones are loaded.
    */
   function clear() {
     saved.ignorePending()
@@ -96,8 +96,8 @@ export function liveWidgetList() {
   }
 
   /**
-   * Reads the widgets from the hub. Returns a function that finds one by its id. If the hub refuses
-   * the request, the widgets that were read last are used.
+   * Reads the widgets from the hub, and returns a function that finds a widget by its id. If the
+   * hub refuses the request, the function uses the widgets that were loaded last.
    */
   async function readNow(dashboardId: string) {
     const hubWidgets = await readBeforeSave(() => readWidgets(dashboardId))
@@ -108,11 +108,11 @@ export function liveWidgetList() {
   let lastSave = Promise.resolve()
 
   /**
-   * Shows changes at once, and calls `save` after all earlier saves are done, so that the hub gets
-   * them in the right order.
-   * For a widget's id, `pendingChange` returns the change to save, or undefined if the widget has
-   * been changed again: the newer change has a save of its own. If a change can't be saved, the
-   * widget is shown without it again.
+   * Shows changes at once, then calls `save` to send them. Each `save` waits for all earlier ones,
+   * so that the hub gets the changes in the right order.
+   * `save` gets a function `pendingChange`, which returns the change of a widget. If the widget has
+   * been changed again meanwhile, `pendingChange` returns undefined, because the newer change has a
+   * `save` of its own. If `save` fails, the widget is shown without the change again.
    */
   function change(
     kind: keyof typeof unsaved,
@@ -143,8 +143,9 @@ export function liveWidgetList() {
   }
 
   /**
-   * Removes a widget and its unsaved changes. If one of these is a new size that is being saved,
-   * `resizeWidget` then shows no error, although the hub refuses it.
+   * Removes a widget and its unsaved changes. If a new size of the widget is just being saved, the
+   * hub refuses it, because the widget is gone. `resizeWidget` then finds no unsaved change, and so
+   * shows no error.
    */
   function remove(id: string) {
     for (const changes of Object.values(unsaved)) changes.delete(id)
@@ -165,7 +166,10 @@ export function liveWidgetList() {
     clear,
     remove,
     change,
-    /** Reads a widget from the hub right before a save, without changing what is shown. */
+    /**
+     * Reads a widget from the hub when all earlier changes are saved. The list that is shown stays
+     * as it is.
+     */
     async readWidget(id: string) {
       const dashboardId = openDashboardId
       await lastSave

@@ -52,7 +52,10 @@ export type DrawnPlace = Partial<Place> &
     below?: number
   }
 
-/** Returns where widgets are drawn in edit mode: in the cells that are stored. */
+/**
+ * Returns where widgets are drawn in edit mode: always in their stored cells, even if several
+ * widgets overlap.
+ */
 export function placesInEditMode<W extends PlacedWidget>(
   widgets: readonly W[],
 ): Map<W, DrawnPlace> {
@@ -70,7 +73,7 @@ export function placesInEditMode<W extends PlacedWidget>(
 
 /**
  * Returns the stored places, fitted into the dashboard's columns. A widget that reaches past the
- * last column ends there. One that begins past it moves below all others.
+ * last column becomes narrower. A widget that begins past the last column moves below all others.
  */
 function placesWithin<W extends PlacedWidget>(
   widgets: readonly W[],
@@ -146,8 +149,8 @@ export function responsivePlaces<W extends PlacedWidget>(
 }
 
 /**
- * Finds the first free block of two by two cells for a new widget, in reading order. There is
- * always one below the last widget, so a new widget never covers another.
+ * Finds the first free block of two by two cells for a new widget, in reading order. Below the last
+ * widget there is always room, so a new widget never covers another.
  */
 export function findFreeDashboardSlot(
   dashboard: Pick<DashboardRecord, 'layoutConfig'> | undefined,

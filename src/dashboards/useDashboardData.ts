@@ -4,8 +4,9 @@ import type { DashboardData } from './types'
 import { useDashboardStore } from './useDashboardStore'
 
 /**
- * Returns the data of the home for all cards. It changes with the lists of the home, not with each
- * value of a device, so that cards aren't rendered again all the time.
+ * Returns the home's devices, rooms and other lists, which all cards get. The result only changes
+ * when one of these lists changes, not with each value of a device. Otherwise all cards would be
+ * rendered again all the time.
  */
 export function useDashboardData() {
   const entities = useEntitiesStore()

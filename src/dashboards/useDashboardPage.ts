@@ -30,12 +30,13 @@ export function useDashboardPage() {
     loading.value = true
     error.value = ''
     try {
-      // Send all three requests at once. One after the other, they would take three times as long
-      // with a distant hub.
+      // Request the widgets, the list of dashboards and the home's data at the same time. One after
+      // the other, they would take three times as long with a distant hub.
       if (id.value !== '_redirect') store.prefetchWidgets(id.value)
       const isKnown = Boolean(dashboard.value)
       const list = isKnown && !store.isListStale() ? null : store.loadDashboards()
-      // Wait for the list only if this dashboard isn't in it yet: it may be new.
+      // If this dashboard isn't in the list yet, it may be new, so wait for the new list. Otherwise
+      // show the dashboard without waiting.
       await Promise.all([entities.initialize(), isKnown ? null : list])
       if (isLatest()) await showDashboard(isLatest)
     } catch (reason) {
@@ -49,7 +50,7 @@ export function useDashboardPage() {
 
   async function showDashboard(isLatest: () => boolean) {
     if (dashboard.value) {
-      // Without live events the data of the home may be outdated.
+      // While there are no live events, the home's data may be outdated, so load it again.
       if (!hubOnline.value && entities.isStale()) void entities.refresh()
       await store.setActiveDashboard(id.value)
       if (isLatest()) error.value = store.widgetsError ?? ''
@@ -60,9 +61,10 @@ export function useDashboardPage() {
       if (store.activeDashboardId)
         await router.replace(dashboardRoute(route, store.activeDashboardId))
     } else if (store.dashboards.length > 0) {
-      // The dashboard isn't in this home's list. If it belongs to another home, Back has led here:
-      // in the native apps, URLs don't name the home. If it was the last one that was open, it may
-      // have been deleted since. In both cases open another dashboard instead of "Page not found".
+      // The dashboard isn't in this home's list. Perhaps it belongs to another home, and the user
+      // came here by Back after a change of homes: in the native apps, URLs don't name the home. Or
+      // it was the last open dashboard, and has been deleted. In both cases, open another dashboard
+      // instead of "Page not found".
       const existedBefore = store.isFromOtherHome(id.value) || store.wasOpenLast(id.value)
       await router.replace(existedBefore ? dashboardRoute(route, '_redirect') : '/404')
     }
@@ -73,12 +75,13 @@ export function useDashboardPage() {
     if (error.value && !loading.value) void load()
   }
   onHubConnect(loadAgain)
-  // The stores retry by themselves if the hub was busy. Load again when their errors are gone.
+  // If the hub was busy, the stores try again by themselves. When they have succeeded, load the
+  // page again as well.
   whenever(() => !(store.error ?? store.widgetsError ?? entities.error), loadAgain)
 
   // There is no event for new dashboards, so load the list again every minute.
   refreshWhenVisible(store.loadDashboards, 60_000)
-  // Another user has created the first dashboard.
+  // If the home had no dashboard and another user creates the first one, open it.
   whenever(
     () => store.dashboards.length > 0,
     () => {
@@ -95,7 +98,8 @@ export function useDashboardPage() {
   )
   onScopeDispose(latest.drop)
 
-  // The open dashboard was deleted, here or on another device: show the first of the others.
+  // If the open dashboard was deleted, here or on another device, show the first of the remaining
+  // dashboards.
   watch(dashboard, (now, before) => {
     const firstDashboard = store.dashboards[0]
     if (!now && firstDashboard && before?.id === id.value)

@@ -174,8 +174,8 @@ test('if the hub refuses a new place, the widget goes back and the promise rejec
 })
 
 /**
- * Holds back the responses to these requests until the returned function is called. They contain
- * the data from the time of this call.
+ * Holds back the responses to these requests until the returned function is called. The responses
+ * contain the data as it is now, so later changes are missing in them.
  */
 function holdResponses(...calls: [call: string, answer: object][]) {
   const answers = calls.map(([call, answer]) => {
@@ -296,7 +296,7 @@ test('changes by other users are shown at once, and after a disconnect nobody co
   expect(store.widgets[0]).toMatchObject({ id: 'garden-1', colSpan: 3, rowSpan: 2 })
   expect(store.activeEditors.get('garden-1')).toMatchObject([{ username: 'Milena' }])
 
-  // Some hubs leave out `dashboardId`.
+  // Some hubs leave out `dashboardId`. Their events are about the open dashboard.
   hub.hub.emit('dashboard:widget:move', { widgetId: 'garden-1', positionX: 4, positionY: 1 })
   hub.hub.emit('dashboard:layout:change', { layoutConfig: { columns: 9 } })
   const layout = () => store.dashboards.find(({ id }) => id === 'garden')?.layoutConfig

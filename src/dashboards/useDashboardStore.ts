@@ -47,7 +47,8 @@ export const useDashboardStore = defineStore('dashboard', () => {
    * `isFromOtherHome` looks them up.
    */
   const formerDashboardIds = new Set<string>()
-  // Register this before `liveList`, whose own listener empties the list.
+  // Register this listener before the one in `liveList`, which empties the list when the session
+  // ends.
   onSessionEnd(() => dashboards.value.forEach(({ id }) => formerDashboardIds.add(id)))
 
   let listReadAt = 0
@@ -77,7 +78,7 @@ export const useDashboardStore = defineStore('dashboard', () => {
   const activeEditors = listenForDashboardEvents({
     openDashboardId,
     updateWidget(id, changes) {
-      // Another user has just added this widget.
+      // If the widget isn't in the list, another user has just added it, so load the list again.
       if (widgetList.loaded.value && !widgetList.get(id)) void widgetList.reread()
       widgetList.update(id, changes)
     },
@@ -88,8 +89,8 @@ export const useDashboardStore = defineStore('dashboard', () => {
   async function loadDashboards(): Promise<void> {
     await dashboardList.load()
     if (activeDashboard.value) return
-    // Another user may have deleted the open dashboard. Remove its widgets, so that nobody taps on
-    // them any more.
+    // Another user may have deleted the open dashboard. Remove its widgets, so that the user can't
+    // tap them any more.
     if (activeDashboardId.value !== null) widgetList.clear()
     const first =
       dashboardList.get(readStored(LAST_VIEWED_KEY) ?? '') ??
@@ -114,7 +115,8 @@ export const useDashboardStore = defineStore('dashboard', () => {
     useSocketStore().emit('dashboard:join', { dashboardId, ...eventSender(true) })
   }
 
-  // Events were missed while the connection was broken, so it is unknown who is still editing.
+  // While there was no connection, events were missed, so the list of editors may be wrong. Begin
+  // with an empty one.
   onHubConnect(() => {
     activeEditors.value = new Map()
     if (joinedId && joinedId === activeDashboardId.value) join(joinedId)
@@ -203,7 +205,7 @@ export const useDashboardStore = defineStore('dashboard', () => {
 
   async function saveOrder(ids: readonly string[]): Promise<void> {
     /**
-     * False if the user has changed the order again: then that order is saved next, and this one
+     * False if the user has changed the order again. The newer order is saved next, so this save
      * can stop.
      */
     const isNewest = () => ids === newestOrder
@@ -218,8 +220,8 @@ export const useDashboardStore = defineStore('dashboard', () => {
       }
     }
     if (!isNewest()) return
-    // If the list was read from the hub between two of these requests, it has only half of the new
-    // order. So arrange it again.
+    // If the list was loaded from the hub while these requests were being sent, only some
+    // dashboards have their new place in it. So apply the whole order again.
     if (!firstError) return applyOrder(ids)
     useToast().error(`Could not save the order: ${reasonOf(firstError)}`)
     await loadDashboards()
@@ -243,8 +245,8 @@ export const useDashboardStore = defineStore('dashboard', () => {
     editMode,
     activeEditors,
     /**
-     * Why the list or the widgets couldn't be loaded. Loading never throws, and keeps what was
-     * there before.
+     * The reasons why the list or the widgets couldn't be loaded. Loading never throws, and after a
+     * failure the earlier data is still shown.
      */
     error: dashboardList.error,
     widgetsError: widgetList.error,
@@ -266,7 +268,10 @@ export const useDashboardStore = defineStore('dashboard', () => {
     updateDashboard,
     deleteDashboard,
     reorderDashboards,
-    /** These read from the hub right before a save, without changing what is shown. */
+    /**
+     * `readDashboards`, `readDashboard` and `readWidget` return the hub's current data, without
+     * changing what is shown.
+     */
     readDashboards,
     readDashboard: (id: string) => readFromList(readDashboards, id),
     readWidget: widgetList.readWidget,

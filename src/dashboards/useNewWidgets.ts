@@ -8,7 +8,7 @@ import { useDashboardStore } from './useDashboardStore'
 
 const PIN_SIZE = 115
 
-/** Puts new widgets where the dashboard that is open has room for them. */
+/** Adds widgets to the open dashboard, at places where there is room for them. */
 export function useNewWidgets(
   dashboard: Ref<DashboardRecord | undefined>,
   toastFailure: (what: string) => (reason: unknown) => void,
@@ -29,7 +29,7 @@ export function useNewWidgets(
       .catch(toastFailure(`add the ${what}`))
     if (!widget || isOnPlan) return widget
     await nextTick()
-    // The new widget may be far down the page.
+    // Scroll to the new widget, because it may be far down the page.
     document
       .querySelector(`[data-widget="${CSS.escape(widget.id)}"]`)
       ?.scrollIntoView({ block: 'center' })

@@ -17,7 +17,8 @@ interface OpenDashboard {
 }
 
 /**
- * Requests that change widgets of the open dashboard. Other users who have it open get an event.
+ * Returns functions that change the widgets of the open dashboard on the hub. Other users who have
+ * the same dashboard open get an event for each change.
  */
 export function widgetActions(
   widgetList: ReturnType<typeof liveWidgetList>,
@@ -76,9 +77,9 @@ export function widgetActions(
     logAndRethrow('Error updating widget:', () => saveWidget(widgetId, changes))
 
   /**
-   * Changes the settings of widgets, and shows that at once. Before it is saved, each function is
-   * called again with the settings that the hub has now, because another user may have changed
-   * them.
+   * Changes the settings of widgets, and shows the changes at once. Before saving, each function in
+   * `changes` is called again with the hub's current settings, because another user may have
+   * changed them.
    */
   function changeWidgets(
     changes: Iterable<readonly [string, (settings: WidgetConfig) => WidgetConfig]>,
@@ -98,13 +99,17 @@ export function widgetActions(
     })
   }
 
-  /** Called for each step of a drag. The requests are sent in the same order. */
+  /**
+   * Saves a widget's new size. During a drag, this is called for each step, and the hub gets the
+   * sizes in the same order.
+   */
   function resizeWidget(widgetId: string, colSpan: number, rowSpan: number): Promise<void> {
     const widget = widgetList.get(widgetId)
     if (!widget) return Promise.resolve()
     const size = { colSpan, rowSpan }
     const { widgetConfig = {} } = widget
-    // If the settings contain a size, the grid uses that one, so it has to change as well.
+    // A size in the widget's settings takes precedence over the size in its record, so both have to
+    // change.
     const isInSettings = 'colSpan' in widgetConfig || 'rowSpan' in widgetConfig
     const withSize = (settings?: WidgetConfig) => ({ widgetConfig: { ...settings, ...size } })
     const applySize: WidgetChange = (now) => ({
@@ -117,14 +122,14 @@ export function widgetActions(
       try {
         await saveWidget(widgetId, size)
         // Saving the settings needs another request, so it is only done for the last step of a
-        // drag. Earlier steps have no pending change any more.
+        // drag. For earlier steps, `pendingChange` returns undefined.
         if (!isInSettings || !pendingChange(widgetId)) return
         const findWidget = await readNow()
         await saveWidget(widgetId, withSize(findWidget(widgetId)?.widgetConfig))
       } catch (reason) {
         console.error('Error resizing widget:', reason)
-        // Only report the failure of the last step: if an earlier one fails, a newer size is shown
-        // already.
+        // Only report a failure of the last step of a drag. If an earlier step fails, the widget
+        // already has a newer size.
         if (pendingChange(widgetId))
           useToast().error(`Could not resize the widget: ${reasonOf(reason)}`)
       }

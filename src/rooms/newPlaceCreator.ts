@@ -9,8 +9,8 @@ type Place = { roomName: string } | { areaName: string }
 const nameOf = (place: Place) => ('roomName' in place ? place.roomName : place.areaName)
 
 /**
- * Creates one room or area. If the response gets lost and the user tries again, this doesn't create
- * a second one, which nobody could delete in this program.
+ * Returns a function that creates a room or an area. If the response gets lost and the user tries
+ * again, the function doesn't create a second one, which the user couldn't delete in this program.
  */
 export const newPlaceCreator = <F extends Place>(kind: 'rooms' | 'areas') =>
   createOnce<F, { id: string } & Place, unknown>({

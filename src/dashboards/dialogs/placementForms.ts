@@ -15,7 +15,7 @@ export interface PlacementField {
 
 export interface PlacementForm {
   groups: { title: string; note?: string; fields: PlacementField[] }[]
-  /** The fields' first values. */
+  /** The values that the fields show at first. */
   initialValues: Record<string, number>
   /** Returns the settings to store for these values. An empty field counts as 0. */
   toSettings: (values: Record<string, number>) => WidgetConfig
@@ -39,7 +39,8 @@ export function placementFormOf(
 
 function gridForm(widget: DashboardWidgetRecord, { columns, rows }: GridSize): PlacementForm {
   const values = { ...placeOf(widget) }
-  // A widget that is outside the grid, or reaches out of it, may stay so.
+  // If the widget is partly or fully outside the grid, the fields also accept its present place.
+  // Otherwise, saving another setting would move or shrink the widget.
   const cellField = (key: keyof typeof values, label: string, last: number) => {
     const max = Math.max(last, values[key])
     return { key, label, min: 1, max, hint: `1–${max}` }
@@ -74,7 +75,8 @@ function planForm({ widgetConfig }: DashboardWidgetRecord): PlacementForm {
       },
     ],
     initialValues: values,
-    // If a size is empty or 0, keep the old one. Otherwise nobody could see the widget any more.
+    // If the user leaves a size empty or types 0, keep the old size. Otherwise the widget would
+    // become invisible.
     toSettings: ({ x = 0, y = 0, w, h }) => ({
       x: Math.round(x),
       y: Math.round(y),

@@ -5,5 +5,5 @@ const steps: Partial<Record<string, [right: number, down: number]>> = {
   ArrowDown: [0, 1],
 }
 
-/** Returns how many cells an arrow key moves a tile; undefined for other keys. */
+/** Returns by how many columns and rows an arrow key moves a tile; undefined for other keys. */
 export const arrowStep = (key: string) => steps[key]

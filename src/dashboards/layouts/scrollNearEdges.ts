@@ -9,8 +9,8 @@ interface Point {
 
 /**
  * Scrolls the containers of `element` while the pointer is near one of their edges, and calls
- * `onScroll` each time. With `horizontal`, only the left and right edges count. The returned
- * function `scrolledDistance` tells how far the containers have been scrolled since the start.
+ * `onScroll` after each step. With `horizontal`, they only scroll left and right.
+ * `scrolledDistance` returns how far the containers have scrolled since the start.
  */
 export function scrollNearEdges(
   element: HTMLElement,
@@ -20,8 +20,8 @@ export function scrollNearEdges(
 ) {
   const boxes = scrollersOf(element)
   const startPosition = positionOf(boxes)
-  // Never scroll past the end that the content has now. An element that is dragged beyond it would
-  // make the content longer and longer.
+  // How far each container could scroll when the drag began. If the dragged element is moved past
+  // the end, it makes the content longer, so without this limit the scrolling would never stop.
   const maxPositions = boxes.map((box) => ({
     x: box.scrollWidth - box.clientWidth,
     y: box.scrollHeight - box.clientHeight,

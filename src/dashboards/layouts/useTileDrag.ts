@@ -72,13 +72,13 @@ export function useTileDrag(options: TileDragOptions) {
 
     const listening = new AbortController()
     const { signal } = listening
-    // Listen on the window: if a tile is moved within the page during its drag, it no longer gets
-    // the pointer's events.
+    // Listen on the window. If Vue moves the dragged tile to another place in the DOM, the tile no
+    // longer gets the pointer's events.
     window.addEventListener('pointermove', move, { signal })
     window.addEventListener('pointerup', lift, { signal })
     window.addEventListener('pointercancel', cancel, { signal })
     window.addEventListener('keydown', ({ key }) => key === 'Escape' && cancel(), { signal })
-    // Safari would select the text between the tile and the place where it is dropped.
+    // Otherwise Safari selects the text between the tile and the pointer.
     window.addEventListener('selectstart', (selection) => selection.preventDefault(), { signal })
     stopDrag = () => {
       stopDrag = undefined
@@ -98,9 +98,9 @@ export function useTileDrag(options: TileDragOptions) {
   }
 
   /**
-   * Returns the event listeners for a tile. `touchmove` can only stop the page from scrolling if it
-   * is registered before the touch begins. But with such a listener, the browser waits for it
-   * before it scrolls, so it is only registered where tiles can be dragged.
+   * Returns the event listeners for a tile. With a `touchmove` listener, the browser has to wait
+   * for the listener before it scrolls, so it is only registered where a finger can drag tiles. It
+   * has to be registered before the touch begins, otherwise it can't stop the page from scrolling.
    */
   function listeners(id: string) {
     const pressListener = { pointerdown: (event: PointerEvent) => press(event, id) }

@@ -9,7 +9,10 @@ const OFF_SURFACE = 0.02
 
 type SceneWithCamera = Pick<World, 'scene' | 'camera' | 'raycaster'>
 
-/** Finds the point of the model under a click, and the place on the screen of such a point. */
+/**
+ * Finds the point of the model under a click, and the position on the screen of a point of the
+ * model.
+ */
 export function useBimPlacement(world: () => SceneWithCamera | null) {
   const placingMode = ref(false)
 
@@ -28,8 +31,8 @@ export function useBimPlacement(world: () => SceneWithCamera | null) {
   }
 
   /**
-   * Returns the place of a point in pixels from the container's corner, or null if the point is
-   * behind the camera.
+   * Returns a point's position on the screen, in pixels from the container's top left corner.
+   * Returns null if the point is behind the camera.
    */
   function project(
     { x3d, y3d, z3d }: Pick<BimPlacement, 'x3d' | 'y3d' | 'z3d'>,

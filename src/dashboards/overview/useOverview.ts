@@ -23,7 +23,10 @@ interface Home {
 }
 const defaultHome: Home = { name: 'ZediRaro', picture: null, rooms: [] }
 
-/** The hub's name and picture, its rooms, and the pictures of the first of them. */
+/**
+ * Loads the hub's name and picture, the list of rooms, and the pictures of the first four rooms,
+ * which the overview shows.
+ */
 export function useOverview() {
   const { t } = useI18n()
 

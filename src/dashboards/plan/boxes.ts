@@ -61,8 +61,8 @@ export const directions = ['nw', 'n', 'ne', 'e', 'se', 's', 'sw', 'w'] as const
 export type Direction = (typeof directions)[number]
 
 /**
- * Returns the size of a box after one of its handles was dragged. The top left corner stays where
- * it is, whichever handle that was.
+ * Returns the size of a box after one of its handles was dragged. The top left corner stays in
+ * place, whichever handle the user drags.
  */
 export function resizeBox(
   { w, h }: Pick<Box, 'w' | 'h'>,

@@ -24,7 +24,10 @@ const preset = (
   category: AspectRatioPreset['category'],
 ): AspectRatioPreset => ({ id, name, ratioX, ratioY, aspectRatio: ratioX / ratioY, category })
 
-/** The aspect ratios that a plan can have. The first one is the default. */
+/**
+ * The aspect ratios that are offered for a plan, besides a custom one. The first one is the
+ * default.
+ */
 export const aspectRatioPresets: readonly AspectRatioPreset[] = [
   preset('widescreen-16-9', 'Widescreen (16:9)', 16, 9, 'widescreen'),
   preset('standard-4-3', 'Standard (4:3)', 4, 3, 'standard'),

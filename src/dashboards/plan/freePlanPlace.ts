@@ -13,8 +13,8 @@ const areTooClose = (one: Box, other: Box) =>
 
 /**
  * Returns where a new widget is put on a plan: device pins in the middle, all others at the top
- * left, each beside the widgets that are there already. On a full plan it covers other widgets, but
- * a little shifted, so that it doesn't hide one completely.
+ * left, each beside the widgets that are there already. On a full plan, the new widget covers
+ * others, but is shifted a little, so that no widget is hidden completely.
  */
 export function freePlanPlace(
   type: string,

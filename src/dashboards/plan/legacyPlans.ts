@@ -4,8 +4,8 @@ import type { Canvas, LayoutConfig } from './canvas'
 
 /*
  * Hubs have plans in three formats:
- * - The oldest plans have a size in pixels: that of a common device (`layoutSizePresetId`), or one
- *   of their own (`customLayoutWidth`). Widgets are placed in these pixels.
+ * - The oldest plans have a size in pixels: the size of a common device (`layoutSizePresetId`), or
+ *   a custom size (`customLayoutWidth`). Widgets are placed in the same pixels.
  * - In later plans, widgets are placed in percent of the plan.
  * - Today, a plan has an aspect ratio, and widgets are placed in pixels of the canvas
  *   (`canvas.ts`).
@@ -78,8 +78,8 @@ export const isPercentPlacement = (config: WidgetConfig | undefined) =>
   isSet(config?.xPct) && !isSet(config?.x)
 
 /**
- * Adds a widget's place in percent. Its place in pixels stays in its settings, and takes
- * precedence.
+ * Adds a widget's place in percent to its settings. The place in pixels stays in the settings as
+ * well, and is the one that is used.
  */
 export function migrateWidgetToPercent({ widgetConfig }: StoredWidget, size: Canvas): WidgetPatch {
   const percent = (value: unknown, of: number, fallback: number) =>

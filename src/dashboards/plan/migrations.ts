@@ -20,9 +20,9 @@ import {
 const CONCURRENT_SAVES = 4
 
 /**
- * Converts a stored plan to the current format. If the hub refuses to save a part of it, that part
- * stays in the old format until the plan is opened again. It is drawn at the right place all the
- * same.
+ * Converts a stored plan to the current format. If the hub refuses to save a part of the plan, that
+ * part stays in the old format until the plan is opened again. Widgets that are still placed in
+ * percent are drawn at the right place all the same.
  */
 export async function runFloorPlanMigrations(
   { id, layoutConfig }: DashboardRecord,

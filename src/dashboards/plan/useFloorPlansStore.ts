@@ -14,7 +14,9 @@ export interface FloorPlan {
 
 const pathOf = (dashboardId: string) => apiPath`/dashboards/${dashboardId}/floor-plans`
 
-/** The picture that each floor-plan dashboard shows: its newest one. */
+/**
+ * The pictures of the floor-plan dashboards. A dashboard shows the picture that was uploaded last.
+ */
 export const useFloorPlansStore = defineStore('floorPlans', () => {
   /** Plans by dashboard id: null if the dashboard has none, undefined until it was read. */
   const plans = shallowReactive(new Map<string, FloorPlan | null>())
@@ -23,7 +25,8 @@ export const useFloorPlansStore = defineStore('floorPlans', () => {
     const answer = await apiJson(pathOf(dashboardId))
     const newest: unknown = Array.isArray(answer) ? answer[0] : undefined
     if (isRecord(newest)) plans.set(dashboardId, newest)
-    // Keep a plan that was uploaded while this request was on its way.
+    // If the response has no plan, keep the known plan, which may have been uploaded after this
+    // request was sent.
     else if (!plans.has(dashboardId)) plans.set(dashboardId, null)
   }
 

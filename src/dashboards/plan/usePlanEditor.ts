@@ -46,7 +46,8 @@ export function usePlanEditor(
   }
 
   /**
-   * Follows a drag. `startPlaces` has the places of the widgets when it began, and `move` updates
+   * Follows a drag until the pointer is released, then saves what has changed. `startPlaces` has
+   * the places of the widgets before the drag. `move` is called for each movement, and updates
    * `changes`.
    */
   function trackChanges(

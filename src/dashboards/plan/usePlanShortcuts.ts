@@ -8,7 +8,10 @@ const steps: Record<string, [right: number, down: number]> = {
   ArrowDown: [0, 10],
 }
 
-/** Elements that need the keys themselves, to type or to choose something. */
+/**
+ * In these elements, the user needs the keys to type or to choose something, so the shortcuts are
+ * off.
+ */
 const KEYBOARD_ELEMENTS =
   'input, textarea, select, [contenteditable], [role=dialog], [role=alertdialog], [role=menu]'
 
@@ -23,7 +26,7 @@ export function usePlanShortcuts(
     if (handleKey(event, target)) event.preventDefault()
   })
 
-  /** Returns true if the key has a function here. */
+  /** Runs the shortcut for this key. Returns false if there is none. */
   function handleKey({ key, ctrlKey, metaKey }: KeyboardEvent, target: Element): boolean {
     if ((ctrlKey || metaKey) && key === 'a') {
       selection.selectAll()

@@ -40,7 +40,7 @@ export function useSelection(widgets: () => readonly DashboardWidgetRecord[]) {
 
   return {
     ids,
-    /** Selected widgets that are still there, in the order of the plan. */
+    /** The selected widgets in the order of the plan, without those that were deleted meanwhile. */
     widgets: computed(() => widgets().filter(({ id }) => ids.value.has(id))),
     has: (id: string) => ids.value.has(id),
     selectOnly,

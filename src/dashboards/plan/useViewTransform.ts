@@ -2,14 +2,14 @@ import { onMounted, onScopeDispose, watch, type Ref } from 'vue'
 import type { PanZoom } from '@/ui/usePanZoom'
 
 /**
- * If the layer hasn't moved for this time, `will-change` is removed. The browser then draws the
- * layer again, sharp at its new size.
+ * After this time without movement, `will-change` is removed from the layer. The browser then draws
+ * the layer again, sharp at its new size.
  */
 const REST_MS = 200
 
 /**
- * Moves and zooms a layer with its view, by one CSS transform per frame and without Vue. Even a
- * slow tablet can do that, because it needn't draw the layer's content again.
+ * Moves and zooms a layer with its view. Each frame only changes one CSS transform, without Vue.
+ * Even a slow tablet can do that, because the browser needn't draw the layer's content again.
  */
 export function useViewTransform(layer: Readonly<Ref<HTMLElement | null>>, view: PanZoom) {
   let frame = 0
@@ -19,10 +19,11 @@ export function useViewTransform(layer: Readonly<Ref<HTMLElement | null>>, view:
     frame = 0
     if (!layer.value) return
     const { style } = layer.value
-    // Steps by wheel, keys or buttons are animated. During a drag, the layer follows the pointer
-    // directly.
+    // Zooming by wheel, keys or buttons goes in steps, which are animated. During a drag, the layer
+    // follows the pointer without delay.
     style.transition = isStep ? 'transform 50ms ease-out' : 'none'
     // `translateZ(0)` gives the element a graphics layer of its own, even while it doesn't move.
+    // Otherwise the browser would have to create the layer at the start of each movement.
     style.transform = `${view.transformStyle.value} translateZ(0)`
   }
 

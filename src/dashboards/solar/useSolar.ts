@@ -8,7 +8,9 @@ import type { SolarSnapshot } from './types'
 /** Cards that load at the same time share one request. */
 const readSnapshot = singleFlight(() => apiJson<SolarSnapshot | null>('/solar/current'))
 
-/** Returns where sun and moon are over the home. The hub sends an event when that has changed. */
+/**
+ * Loads the positions of sun and moon over the home, and updates them when the hub sends an event.
+ */
 export function useSolar() {
   const snapshot = shallowRef<SolarSnapshot | null>(null)
   const loading = ref(true)

@@ -10,7 +10,7 @@ const QUARTER_HOUR = 15 * 60_000
 /** Components that load at the same time share one request. */
 const readReport = singleFlight(async () => weatherReport(await apiJson('/weather')))
 
-/** Loads the hub's weather report. `what` names it in error messages. */
+/** Loads the hub's weather report. `what` is the word for the report in error messages. */
 export function useWeather(what = 'weather') {
   const report = shallowRef<WeatherReport | null>(null)
   const loading = ref(false)
@@ -31,7 +31,7 @@ export function useWeather(what = 'weather') {
   const refresh = () => load('refresh')
 
   void load()
-  // Refresh it regularly, because a page on a wall panel stays open for months.
+  // Refresh the report regularly, because a page on a wall panel stays open for months.
   refreshEvery(refresh, QUARTER_HOUR)
   onHubConnect(() => {
     if (error.value) void refresh()

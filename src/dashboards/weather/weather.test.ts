@@ -76,7 +76,8 @@ test('when a phone wakes up after a long time, the report is requested again', a
   // After a short disconnect the report is still recent, so it isn't requested again.
   setHubLink('socket', true)
   expect(apiJson).not.toHaveBeenCalled()
-  // While a device sleeps, its timers don't run.
+  // The device wakes up after hours. Its timers didn't run meanwhile, so the reconnect has to
+  // refresh the report.
   vi.setSystemTime(new Date('2026-03-01T06:30'))
   vi.mocked(apiJson).mockResolvedValue(report(-3))
   setHubLink('socket', true)

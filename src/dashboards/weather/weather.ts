@@ -69,7 +69,7 @@ export function weatherReport(answer: unknown): WeatherReport | null {
 
 const timeOf = (seconds: number) => new Date(seconds * 1000)
 
-/** Rounds to a whole number; a missing one becomes a dash. `+ 0` turns -0 into 0. */
+/** Rounds to a whole number. If the number is missing, returns a dash. `+ 0` turns -0 into 0. */
 export const formatWhole = (value: number | undefined) =>
   Number.isFinite(value) ? String(Math.round(value!) + 0) : '–'
 export const formatPercent = (share: number) => formatWhole(share * 100)

@@ -10,7 +10,10 @@ import CardLoading from './CardLoading.vue'
 
 interface RegistryEntry {
   card: Component
-  /** Its settings form, if it has one. The code is loaded when the form is first opened. */
+  /**
+   * The form for the widget's settings, if it has any. The code of the form is loaded when the form
+   * is first opened.
+   */
   form?: Component
   /** True if the "Add Widget" dialog lists it. */
   isListed: boolean

@@ -52,7 +52,8 @@ export function useRoomDetails(id: string) {
   onHubEvent('room:updated', reloadIfChanged)
   onHubEvent('room:deleted', reloadIfChanged)
 
-  // Not to `/rooms`: it redirects to the page that was viewed last, which is this one.
+  // If the room was deleted, open the overview. `/rooms` would redirect to the page that was viewed
+  // last, which is this one.
   whenever(
     () => details.record.isGone,
     () => void router.replace('/rooms/overview'),

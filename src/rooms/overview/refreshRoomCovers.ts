@@ -7,13 +7,13 @@ import { useEntitiesStore } from '@/devices/model/useEntitiesStore'
  */
 export async function refreshRoomCovers() {
   const entities = useEntitiesStore()
-  // The rooms are being loaded at this moment, so their covers will be up to date.
+  // If the rooms are still being loaded, their covers will be up to date anyway.
   if (!entities.loaded) return
   try {
     const rooms = normalizeList(await apiJson('/rooms'), normalizeRoom)
     for (const { id, coverImageUrl } of rooms) {
       const room = entities.getRoom(id)
-      // Some hubs leave the covers out of this list. The known ones are kept then.
+      // Some hubs leave the covers out of this list. Then keep the covers that are known already.
       if (room && coverImageUrl !== undefined && room.coverImageUrl !== coverImageUrl) {
         entities.updateRoom(id, { coverImageUrl })
       }

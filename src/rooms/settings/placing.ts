@@ -13,10 +13,10 @@ export interface Place {
 export type Places = Map<string, Place>
 
 /**
- * Returns what changes when a device is dropped at a position of a room: the device's room, and the
- * sort orders in the lists that it leaves and enters. `roomId` is null for devices without a room.
- * `position` only counts the devices in sight. If the device stays in its room, devices that a
- * search hides keep their places.
+ * Returns what changes when a device is dropped into a room: the device's room, and the sort orders
+ * in the rooms that the device leaves and enters. `roomId` is null if the device is dropped among
+ * those without a room. `position` doesn't count devices that a search hides. If the device stays
+ * in its room, the hidden devices keep their places.
  */
 export function placesAfterDrop(
   devices: readonly Device[],
@@ -59,7 +59,7 @@ export function placesAfterDrop(
   return places
 }
 
-/** Numbers all records in this order. */
+/** Returns new sort orders for these records: 0 for the first, 1 for the second, and so on. */
 export const placesInOrder = (records: readonly { id: string }[]): Places =>
   new Map(records.map(({ id }, sortOrder) => [id, { sortOrder }]))
 

@@ -19,8 +19,8 @@ interface PendingChange {
 
 const CONCURRENT_REQUESTS = 4
 /**
- * After a move by keyboard, saving waits this long for the next one, so that only the last position
- * is sent.
+ * After a move by keyboard, wait this long before saving. If another move follows in this time,
+ * only the last position is sent.
  */
 const SAVE_DELAY_MS = 1000
 
@@ -73,7 +73,8 @@ export function useSortableHome() {
 
   /**
    * True if a change has to be sent. A device that is back at its old place needs no request. For
-   * rooms and areas, all numbers are sent, so that the hub gets the whole new order.
+   * rooms and areas, every sort order is sent, even an unchanged one, so that the hub gets the
+   * whole new order.
    */
   const needsRequest = (pendingChange: PendingChange) => {
     const record = recordOf(pendingChange) as Place | undefined
@@ -107,7 +108,8 @@ export function useSortableHome() {
         if (!needsRequest(pendingChange)) return
         await send(pendingChange).catch((error: unknown) => errors.set(pendingChange.kind, error))
       })
-      // Keep what was moved again meanwhile: it is sent in the next round.
+      // Remove the changes that were sent. If the user has moved a record again meanwhile, the
+      // newer change stays, and is sent in the next round.
       const sent = new Map(batch)
       pendingChanges.value = new Map(
         [...pendingChanges.value].filter(([key, pendingChange]) => sent.get(key) !== pendingChange),

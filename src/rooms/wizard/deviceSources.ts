@@ -1,6 +1,9 @@
 import type { Integration } from '@/devices/model/types'
 
-/** How devices of an integration are added: the form in the wizard's second step, and its icon. */
+/**
+ * For a type of integration: the form that adds a device in the wizard's second step, and the icon
+ * in the list of integrations.
+ */
 interface DeviceSource {
   step: 'device' | 'matter' | 'camera'
   symbol: string

@@ -15,8 +15,8 @@ export function useRoomAssignment(integrationId: string, roomId?: string) {
   const toasts = useRequestToasts()()
 
   /**
-   * Finds the devices that were added here, by their names: other users, or the hub itself, may
-   * have added more.
+   * Finds the devices that this user has just added, by their names. The list may have more new
+   * devices, from other users or from the hub itself.
    */
   async function findNewDevices(names: readonly string[]): Promise<string[]> {
     await entities.refresh()
@@ -33,7 +33,10 @@ export function useRoomAssignment(integrationId: string, roomId?: string) {
     return newDevices.map(({ id }) => id)
   }
 
-  /** Some hubs don't return the id of a new device at once. It is then found by its name. */
+  /**
+   * `deviceId` is missing if the hub hasn't returned the id of the new device. The device is then
+   * found by its name.
+   */
   return async function putInRoom(names: readonly string[], deviceId?: string | null) {
     if (!roomId) return
     try {

@@ -1,7 +1,7 @@
 import { computed } from 'vue'
 import { useCamerasStore } from '@/cameras/useCamerasStore'
 
-/** Returns the home's cameras in their order. Secret ones are left out until the PIN is entered. */
+/** Returns the home's cameras. Secret cameras are left out until the PIN is entered. */
 export function useShownCameras() {
   const store = useCamerasStore()
   void store.initialize()

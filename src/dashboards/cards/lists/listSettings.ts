@@ -12,7 +12,7 @@ export const idsOf = (stored: unknown): string[] =>
   Array.isArray(stored) ? stored.map(String) : []
 
 /**
- * True if one of the names contains one of the search terms. The user types these separated by
+ * True if one of the names contains one of the terms in `searchText`. The terms are separated by
  * commas.
  */
 export function matchesAnyTerm(searchText: string, ...names: unknown[]): boolean {
@@ -25,5 +25,5 @@ export function matchesAnyTerm(searchText: string, ...names: unknown[]): boolean
   return words.some((word) => texts.some((text) => text.includes(word)))
 }
 
-/** Returns how many columns arrange the tiles in a square rather than in a row. */
+/** Returns the number of columns in which `count` tiles form a square instead of one long row. */
 export const columnsFor = (count: number, max = 3) => Math.min(max, Math.ceil(Math.sqrt(count)))

@@ -4,10 +4,10 @@ import type { WidgetConfig } from '../../types'
 const isSet = (value: unknown) => (Array.isArray(value) ? value.length > 0 : Boolean(value))
 
 /**
- * Manages the field "Filter by" in the settings of a list card. `settings` has the setting that
- * each mode edits: the mode `type` edits `bridgeDeviceTypes`, for example. Only one mode can be active.
- * At first it is the one whose setting isn't empty. Choosing another mode clears the settings of
- * the others.
+ * Manages the field "Filter by" in the settings of a list card. `settings` has the name of the
+ * setting for each filter mode, for example `deviceIds` for `specific`. At first, the field shows
+ * the mode whose setting isn't empty. When the user chooses another mode, the settings of all other
+ * modes are emptied, because only one filter can be active.
  */
 export function useFilterMode<N extends string, M extends string>(
   localConfig: Ref<WidgetConfig>,

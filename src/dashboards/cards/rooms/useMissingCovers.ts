@@ -14,8 +14,8 @@ interface RoomImage {
 const CONCURRENT_REQUESTS = 4
 
 /**
- * Loads the covers of rooms whose records have none, once for each room, and adds them to the
- * records.
+ * Loads the cover of each room whose record has none, and adds the cover to the record. Each room
+ * is only requested once.
  */
 export function useMissingCovers(rooms: () => readonly Room[]) {
   const entities = useEntitiesStore()

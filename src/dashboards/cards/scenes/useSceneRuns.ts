@@ -11,8 +11,8 @@ import { reasonOf } from '@/ui/useActions'
 const SETTLE_MS = 2000
 
 /**
- * Runs scenes, and shows a failure as a toast. `runningIds` has the ids of the scenes that aren't
- * finished yet. Until then, they can't be started again.
+ * Runs scenes, and shows a failure as a toast. `runningIds` has the ids of the running scenes. A
+ * running scene can't be started a second time.
  */
 export function useSceneRuns() {
   const runningIds = shallowReactive(new Set<string>())

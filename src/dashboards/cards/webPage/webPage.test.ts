@@ -31,7 +31,8 @@ test.each([
     'https://radar.example/',
     'allow-scripts allow-forms allow-popups allow-same-origin allow-presentation',
   ],
-  // On a page of the client's own origin, scripts could remove the sandbox.
+  // A page of the client's own origin never gets `allow-scripts` together with `allow-same-origin`,
+  // because its scripts could then remove the sandbox.
   [
     allPermissions,
     `${location.origin}/x`,

@@ -1,5 +1,5 @@
 const twoDigits = (number: number) => String(number).padStart(2, '0')
 
-/** Hours and their fraction as on a clock: 6.25 is 06:15. */
+/** Formats an hour with a fraction as a time: 6.25 becomes 06:15. */
 export const formatHour = (hour: number) =>
   `${twoDigits(Math.floor(hour))}:${twoDigits(Math.round((hour % 1) * 60))}`

@@ -22,8 +22,8 @@ export function usePinDrag({ pointUnder, scaleOf, save }: Options) {
   let cancelDrag: (() => void) | undefined
 
   /**
-   * `changesAt` returns the settings that change with the pointer. It is called once per frame at
-   * most.
+   * Drags a pin until the pointer is released. `changesAt` returns the settings that change with
+   * the pointer's position. It is called at most once per frame.
    */
   function drag(
     event: PointerEvent,

@@ -11,7 +11,7 @@ export interface PinPosition {
   /** The pin's size on the screen, in pixels. */
   width: number
   height: number
-  /** The surface that the pin lies on has been cut away. */
+  /** True if the section cut hides the surface on which the pin lies. */
   isCut: boolean
 }
 

@@ -58,7 +58,10 @@ export function moveByKeys(eye: OrbitCamera, pressed: ReadonlySet<string>, secon
   }
 }
 
-/** True if the wheel can't zoom in any further. From then on it moves the camera forward. */
+/**
+ * True if the camera is so near that the wheel can't zoom in any further. The wheel then moves the
+ * camera forward instead.
+ */
 export const isAtTarget = ({ camera, controls }: OrbitCamera) =>
   camera.position.distanceTo(controls.target) <= controls.minDistance + 0.05
 

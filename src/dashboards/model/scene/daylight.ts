@@ -1,7 +1,6 @@
 import { Color, Vector3 } from 'three'
 
 export interface Daylight {
-  /** The sun's position. */
   sunPosition: Vector3
   sun: Color
   sunIntensity: number

@@ -13,8 +13,8 @@ export interface IfcPart {
   /** The element's type, such as WALL. */
   layer: string
   /**
-   * Parts with the same shape have the same id, so `shape` only has to be read for the first of
-   * them.
+   * Parts with the same shape have the same id, so `shape` only has to be called for the first of
+   * these parts.
    */
   shapeId: number
   shape: () => Shape
@@ -83,10 +83,10 @@ function open(reader: IfcAPI, file: Uint8Array): number {
 }
 
 /**
- * Fixes the model's origin before the elements are read. `web-ifc` puts the origin at the first
- * vertex that it reads, and the stored positions of pins are relative to it. So this vertex must
- * always be the first one of `StreamAllMeshes`, although `readIfc` reads the elements in another
- * order. The exception stops `StreamAllMeshes` after the first mesh.
+ * Sets the model's origin before the elements are read. `web-ifc` puts the origin at the first
+ * vertex that it reads. Stored pins need the origin that `StreamAllMeshes` gives, but `readIfc`
+ * reads the elements in another order, which would move all pins. So this function calls
+ * `StreamAllMeshes` first, and stops it after one mesh by an exception.
  */
 function fixOrigin(reader: IfcAPI, model: number) {
   const stopSignal = new Error('found')
@@ -118,9 +118,10 @@ function readShape(reader: IfcAPI, model: number, { geometryExpressID }: PlacedG
 }
 
 /**
- * Returns a function to await between two elements. If the page has been blocked for too long, the
- * browser can handle other events meanwhile. This uses a message instead of a timer, because
- * browsers delay the timers of hidden pages by up to a second.
+ * Returns a function to await between two elements. If the page has been blocked for
+ * `MAX_BLOCKING_MS`, the function lets the browser handle other events first. To do so, it waits
+ * for a message instead of a timer, because browsers delay the timers of hidden pages by up to a
+ * second.
  */
 function createPauses() {
   let lastPause = performance.now()

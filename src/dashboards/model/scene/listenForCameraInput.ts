@@ -2,10 +2,12 @@ import { isAtTarget, isMovementKey, moveForward } from './cameraMoves'
 import type { BimSceneState } from './sceneState'
 import type { World } from './world'
 
-/** Elements in which letters and arrow keys have another function. */
+/**
+ * In these elements, letters and arrow keys have another function, so they don't move the camera.
+ */
 const KEYBOARD_ELEMENTS = 'input, textarea, select, [contenteditable], [role=dialog], [role=menu]'
 
-/** Moves the camera by keys and by the wheel. Returns a function that stops this. */
+/** Moves the camera by keys and by the wheel. Returns a function that removes the listeners. */
 export function listenForCameraInput(
   world: World,
   { pressedKeys, groundMode }: BimSceneState,

@@ -40,7 +40,7 @@ export class ModelParts {
   private readonly shapes = new Map<number, BufferGeometry>()
   private readonly layers = new Map<string, { mesh: ModelMesh; instance: number }[]>()
 
-  /** What lies behind one of the `planes` isn't drawn. */
+  /** `planes` are the section cuts. Everything behind one of these planes is hidden. */
   constructor(private planes: Plane[]) {}
 
   get layerNames() {
@@ -145,10 +145,10 @@ export class ModelParts {
     })
     if (!isGlass) material.onBeforeCompile = fillCuts
     const mesh = new BatchedMesh(parts.length, vertexCount, indexCount, material) as ModelMesh
-    // Don't check which parts are in view. Most of a house usually is, so checking would cost more
-    // than it saves.
+    // Draw all parts, without checking which of them are in view. Most of a house usually is in
+    // view, so the check would cost more time than it saves.
     mesh.perObjectFrustumCulled = mesh.sortObjects = false
-    // Light falls through windows.
+    // Glass casts no shadow, so that light falls through the windows.
     mesh.castShadow = !isGlass
     mesh.receiveShadow = true
     const ids = new Map(shapes.map((shape) => [shape, mesh.addGeometry(shape)]))

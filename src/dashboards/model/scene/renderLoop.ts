@@ -1,4 +1,7 @@
-/** The longest step of a movement, in seconds. Without it the camera would jump after a pause. */
+/**
+ * The longest time in seconds for which one frame moves the camera. Without this limit, the camera
+ * would jump when drawing has paused for a while.
+ */
 const MAX_FRAME_SECONDS = 0.1
 
 /**

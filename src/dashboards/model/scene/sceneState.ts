@@ -30,7 +30,7 @@ export function createBimSceneState() {
     modelBoundsY: shallowRef({ min: 0, max: 10 }),
     clipEnabled: ref(false),
     clipHeightY: ref(0),
-    /** Faces down: what lies above it is cut away. */
+    /** The plane of the section cut. It faces down, so everything above it is hidden. */
     clipPlane: new Plane(new Vector3(0, -1, 0), 0),
     groundMode: ref(false),
     timeOfDay: ref(12),
@@ -42,9 +42,12 @@ export function createBimSceneState() {
   }
 }
 
-/** Browsers allow only a few WebGL contexts, and drop the oldest one without asking. */
+/**
+ * Browsers allow only a few WebGL contexts, and drop the oldest one without warning. So the
+ * contexts of older scenes are released before there are too many.
+ */
 const MAX_WEBGL_CONTEXTS = 4
-/** By dashboard id. The one that was shown last is the last entry. */
+/** The scenes by dashboard id. The scene that was shown last is at the end. */
 const scenes = new Map<string, BimSceneState>()
 
 export function getBimSceneState(dashboardId: string): BimSceneState {
@@ -67,8 +70,8 @@ export function dropBimSceneState(dashboardId: string) {
 }
 
 /**
- * Releases a scene's WebGL context and its model. The settings are kept for the next time that the
- * model is loaded.
+ * Releases a scene's WebGL context and its model. The camera's position and the other settings are
+ * kept, for when the user opens the dashboard again.
  */
 function releaseGraphics(scene: BimSceneState) {
   const world = scene.state.value

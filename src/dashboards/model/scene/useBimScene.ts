@@ -52,12 +52,16 @@ export function useBimScene(dashboardId: string, container: () => HTMLElement | 
   function attach(world: World, box: HTMLElement) {
     const { controls, renderer } = world
     const onChange = () => onCameraMoved(world)
-    /** If the user drags the model while the camera is flying somewhere, the flight ends. */
+    /**
+     * Called when the user begins to drag the model. If the camera is still flying to another
+     * position, the flight ends.
+     */
     const endFlight = () => (flight = undefined)
     controls.addEventListener('change', onChange)
     controls.addEventListener('start', endFlight)
     const stopListening = listenForCameraInput(world, sceneState, renderLoop.wake)
-    // Browsers may drop the WebGL context of a page in the background and restore it later.
+    // Browsers may drop the WebGL context of a page in the background. When the context is
+    // restored, it is empty, so the scene has to be drawn again.
     renderer.domElement.addEventListener('webglcontextrestored', redrawAll)
     box.append(renderer.domElement)
     removeView = () => {
@@ -179,7 +183,10 @@ export function useBimScene(dashboardId: string, container: () => HTMLElement | 
     flyTo(position, target)
   }
 
-  /** True if this view shows any of the model, or if no model is loaded yet. */
+  /**
+   * True if any part of the model is visible from this camera position, or if no model is loaded
+   * yet.
+   */
   function showsModel(
     position: Vector3Like,
     target: Vector3Like,
@@ -202,8 +209,8 @@ export function useBimScene(dashboardId: string, container: () => HTMLElement | 
   }
 
   /**
-   * Forgets the camera position and the section cut. They were made for one building, and don't fit
-   * another.
+   * Forgets the camera position and the section cut before another building is loaded, because they
+   * don't fit the new building.
    */
   function forgetView() {
     sceneState.lastView = null
@@ -251,8 +258,8 @@ export function useBimScene(dashboardId: string, container: () => HTMLElement | 
   return {
     ...values,
     /**
-     * True if the user has seen this building before. It is then shown as they left it, not from
-     * the first saved view.
+     * True if the user has seen this building before. The view then stays as the user left it.
+     * Otherwise it begins with the first saved view.
      */
     wasSeenBefore: sceneState.modelLoaded.value || lastView !== null,
     init,

@@ -13,15 +13,16 @@ import { OrbitControls } from 'three/examples/jsm/controls/OrbitControls.js'
 import { createSky } from './sky'
 
 /**
- * Upper limit for the device pixel ratio. Nobody would see more pixels, but they slow every tablet
- * down.
+ * Upper limit for the device pixel ratio. More pixels would make no visible difference, but slow
+ * down every tablet.
  */
 const MAX_PIXEL_RATIO = 2
 const SHADOW_PIXELS = 2048
 const EXPOSURE = 2.2
 /**
- * The camera sees 60 degrees from top to bottom, and at least 45 from left to right. These are half
- * the height and half the width in view at a distance of one metre.
+ * The camera sees 60 degrees from top to bottom, and at least 45 from left to right. `HALF_HEIGHT`
+ * is half the height that is in view at a distance of one metre. `MIN_HALF_WIDTH` is half the width
+ * that is at least in view there.
  */
 const HALF_HEIGHT = Math.tan(Math.PI / 6)
 const MIN_HALF_WIDTH = Math.tan(Math.PI / 8)
@@ -64,7 +65,8 @@ export function createWorld() {
 
   function resize(width: number, height: number) {
     camera.aspect = width / height
-    // On a portrait screen, show more above and below the house instead of a narrow strip of it.
+    // On a portrait screen, 60 degrees from top to bottom would show only a narrow strip of the
+    // house. So the camera sees more above and below the house there.
     const halfHeight = Math.max(HALF_HEIGHT, MIN_HALF_WIDTH / camera.aspect)
     camera.fov = (2 * Math.atan(halfHeight) * 180) / Math.PI
     camera.updateProjectionMatrix()
@@ -76,8 +78,8 @@ export function createWorld() {
     sun.dispose()
     sky.texture.dispose()
     renderer.dispose()
-    // `dispose` frees what the scene holds. Without this line, the WebGL context would stay until
-    // garbage collection.
+    // `dispose` only frees the scene's memory. The browser would keep the WebGL context until the
+    // next garbage collection.
     renderer.forceContextLoss()
     renderer.domElement.remove()
   }

@@ -21,8 +21,8 @@ export function useSavedViews(dashboardId: () => string, scene: BimScene) {
   }
 
   /**
-   * Shows the first saved view, unless it was saved for another building and shows nothing of this
-   * one.
+   * Shows the first saved view, unless it would show no part of this building. That happens if the
+   * view was saved for an earlier model.
    */
   function applyFirst() {
     const first = viewpoints.value[0]
