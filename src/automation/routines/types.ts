@@ -60,7 +60,7 @@ export interface TriggerConfig extends DeviceValueConfig {
 
 export interface ConditionConfig extends DeviceValueConfig {
   operator?: string
-  /** Like "07:30". */
+  /** Local time of day, such as "07:30". */
   startTime?: string
   endTime?: string
   position?: string

@@ -8,8 +8,9 @@ import type { SceneExecution } from './types'
 type Runnable = Pick<Scene, 'id' | 'sceneName'>
 
 /**
- * Runs a scene. Throws an error for the user, with the scene's name and the reason, if any action
- * failed. The hub can report that in a successful response, too.
+ * Runs a scene. If any action failed, throws an error for the user, with the scene's name and the
+ * reason. The hub may report a failed action by `success: false` in an otherwise successful
+ * response.
  */
 export async function runScene({ id, sceneName }: Runnable): Promise<void> {
   const path = apiPath`/scenes/${id}`

@@ -10,9 +10,8 @@ import { isTargetReached, readSceneActions, targetsOf, type SceneTarget } from '
 const limitRequests = limitConcurrency(4)
 
 /**
- * True while all devices have the values that the scene sets. The scene's actions are requested
- * once, and again when they change; after that only the devices' values are compared. For the id
- * null it is false and requests nothing.
+ * True while all devices have the values that the scene sets. The scene's actions are loaded once,
+ * and again when they change. Without a scene id it is false, and nothing is loaded.
  */
 export function useSceneActive(sceneId: () => string | null) {
   const entities = useEntitiesStore()

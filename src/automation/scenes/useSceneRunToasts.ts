@@ -7,9 +7,9 @@ import { useToastStore } from '@/shell/useToastStore'
 const TOAST_MS = 3000
 
 /**
- * Shows a toast when a scene has been run. Both the tile and an event of the hub report a run that
- * was started here, in any order; this shows only one toast for both. Returns the handler for the
- * tile's `executed` event.
+ * Shows a toast when a scene has been run. A run that was started here is reported twice, by the
+ * tile and by an event of the hub, in either order. It still gets only one toast. Returns the
+ * handler for the tile's `executed` event.
  */
 export function useSceneRunToasts(onRun: () => void) {
   const { t } = useI18n()

@@ -80,8 +80,9 @@ export const dayOfMonth = (expression: string): string =>
   (cronFields(expression) ?? defaultFields)[2]!
 
 /**
- * Returns the expression with other weekdays. If the list is empty, the schedule runs on `monthDay`
- * instead. The two are never combined, because cron would then run on both.
+ * Returns the expression with other weekdays. If `days` is empty, the schedule runs on `monthDay`
+ * instead. Weekdays and a day of the month are never combined, because cron would then run on every
+ * day that matches one of the two.
  */
 export function withWeekdays(expression: string, days: readonly number[], monthDay = '*'): string {
   const [minute, hour, , month] = cronFields(expression) ?? defaultFields
@@ -116,7 +117,9 @@ export function describeCronExpression(expression: string): string {
 }
 
 /**
- * Returns the index of a plain number in a list that starts at `first`, or -1 for ranges and names.
+ * Converts a weekday or month of a cron expression to its index in `dayNames` or `monthNames`.
+ * `first` is the lowest number of the field: 0 for weekdays, 1 for months. Returns -1 for anything
+ * but a plain number, such as a range.
  */
 const indexIn = (part: string, first: number) =>
   /^(0|[1-9]\d?)$/.test(part) ? Number(part) - first : -1

@@ -1,4 +1,7 @@
-/** The keys of the weekdays' names, from Sunday on, as in alarms and cron expressions. */
+/**
+ * The translation keys of the weekdays' names. Sunday comes first, because it is 0 in alarms and
+ * cron expressions.
+ */
 export const weekdayKeys = [
   'views.alarms.daysSu',
   'views.alarms.daysMo',

@@ -76,7 +76,7 @@ test('a timer’s sound or a preview doesn’t stop a ringing alarm', async () =
   stopSingleSound()
   expect(startedTones).toHaveLength(6)
   await vi.advanceTimersByTimeAsync(1500)
-  // The alarm's second round has replaced its first one; the bell isn't interrupted.
+  // The bell is still playing, together with the second round of the alarm.
   expect([...playingTones]).toEqual(startedTones.slice(3))
   expect(startedTones.slice(6).map(({ frequency }) => frequency)).toEqual([880, 880, 880])
   stopAlarmSound()

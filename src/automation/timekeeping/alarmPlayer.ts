@@ -4,13 +4,14 @@ import { beginAudioUse } from '@/media/audio/safari'
 import { patternOf, type Tone } from './alarmSounds'
 
 /*
- * Plays the sounds of alarms, timers, reminders and previews. A new sound stops the one before. The
- * exception is a ringing alarm: a single sound plays at the same time, and the alarm goes on.
+ * Plays the sounds of alarms, timers, reminders and previews. A new sound stops the one before.
+ * Only a ringing alarm goes on: the sound of a timer, reminder or preview is then played at the
+ * same time.
  */
 
 /**
- * A single sound that couldn't play for this long, because the user hadn't touched the page, is
- * skipped.
+ * Browsers play no sound until the user has touched the page. The sound of a timer or reminder is
+ * skipped if it had to wait longer than this, while an alarm still rings.
  */
 const SKIP_AFTER_MS = 5000
 const RETRY_MS = 1000
@@ -26,8 +27,8 @@ const isWaiting = ref(false)
 export const soundIsBlocked = readonly(isWaiting)
 
 /**
- * Identifies the latest sound. A sound that had to wait compares it, and doesn't play if another
- * one has begun meanwhile.
+ * Identifies the latest sound. While a sound waits until the browser allows it, another sound can
+ * begin and replace this value. The waiting sound is then not played.
  */
 let currentSound: object | undefined
 let currentAlarm: object | undefined

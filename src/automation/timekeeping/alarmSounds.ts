@@ -27,7 +27,7 @@ interface Pattern {
   length: number
 }
 
-/** Returns one tone for each frequency, at equal intervals. */
+/** Returns one tone for each frequency. The tones begin `step` seconds apart. */
 const toneSequence = (
   frequencies: number[],
   step: number,

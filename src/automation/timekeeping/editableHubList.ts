@@ -30,16 +30,17 @@ export function editableHubList<T extends { id: string }>(
     existing: () => live.list.value,
     read,
     /**
-     * True if the record can be the one that an unanswered request has created. It can't if its
-     * state has changed since, for example because the alarm has rung.
+     * True if the record may have been created by an earlier request whose response got lost. If
+     * its state has changed in the meantime, for example because the alarm has rung, an identical
+     * form is meant as a new record.
      */
     isSame: (record: T, fields: Partial<T>) =>
       matchesFields(record, { ...fields, ...stateWhenCreated }),
   }
   /**
-   * The ids of records that the hub had created although its response got lost, and that the dialog
-   * found when the user tried again. If the user then creates an identical one, it is a new record
-   * and not another retry.
+   * The ids of records that were created although the response got lost, and that a dialog found
+   * when the user tried again. If the user later fills in an identical form, `create` must create a
+   * new record, and not return the one that was found.
    */
   const recoveredIds = new Set<string>()
   const create = createOnce<Partial<T>, T>({
@@ -50,9 +51,9 @@ export function editableHubList<T extends { id: string }>(
   })
 
   /**
-   * Returns a function that creates one record, for one opening of a dialog. If the response gets
-   * lost and the user tries again, it looks for the record that was created, and changes it instead
-   * of creating a second one.
+   * Returns a function that creates one record. Get a new function each time the dialog opens. If
+   * the response gets lost and the user tries again, the function finds the record that the hub has
+   * created, and updates it instead of creating a second one.
    */
   function newCreator(change: (id: string, fields: Partial<T>) => Promise<unknown>) {
     const add = createOnce<Partial<T>, T>({
@@ -71,8 +72,8 @@ export function editableHubList<T extends { id: string }>(
     ...live,
     read,
     /**
-     * Requests the record's current state, for merging it right before a save. The list here stays
-     * as it is.
+     * Requests a record's current state, so that a save can merge the user's changes into it.
+     * Doesn't update the list.
      */
     readNow: (id: string) => readFromList(read, id),
     create: (fields: Partial<T>) => live.send(create(fields), live.add),

@@ -36,7 +36,10 @@ afterEach(() => {
 })
 
 const sendEvent = (event: string, payload: object) => hub.hub.emit(event, payload)
-/** Waits for an event although the timers are faked. */
+/**
+ * Waits until the client has received an event. `vi.waitFor` would advance the faked timers while
+ * it waits.
+ */
 async function waitForEvent(hasArrived: () => boolean) {
   const end = performance.now() + 20_000
   while (!hasArrived() && performance.now() < end)
@@ -165,8 +168,8 @@ test('trying again after a lost response doesn’t create a second alarm, and do
   await alarms.fetchAlarms()
   expect(alarms.alarms.filter(({ label }) => label === 'Early')).toMatchObject([{ id }])
 
-  // The hub had created the first alarm, which has rung and is off since then. An identical one is
-  // a new alarm, not a retry.
+  // The response to the first request gets lost, but the hub has created the alarm, which then
+  // rings and switches itself off. So an identical alarm is a new one, not a retry.
   hub.faults.lose('POST /alarms')
   const once = { ...old, label: 'Once', daysOfWeek: [] }
   await expect(alarms.createAlarm(once)).rejects.toThrow()
@@ -265,8 +268,8 @@ test('a timer that was reset while the connection was down shows its full time, 
   const pasta = () => timers.timers.find((timer) => timer.id === id)!
   vi.useFakeTimers({ toFake: ['setInterval', 'clearInterval', 'Date'] })
   await timers.startTimer(id)
-  // Wait for the list that is loaded after signing in, because events that arrive before it are
-  // applied to it again.
+  // Finish loading the list before the event is sent. An event that arrives while the list is
+  // loading is applied again to the response.
   await timers.fetchTimers()
   sendEvent('timer:update', { timerId: id, status: 'running', remainingSeconds: 599 })
   await waitForEvent(() => pasta().remainingSeconds === 599)
@@ -362,7 +365,8 @@ test('a snooze without a response fails after five seconds', async () => {
   const outcome = expect(alarms.snoozeAlarm(id)).rejects.toThrow("isn't responding")
   await vi.advanceTimersByTimeAsync(5000)
   await outcome
-  // The demonstration hub's delay runs on the same faked timers: let it end.
+  // The demonstration hub delays its response by the same faked timers. Advance them until it has
+  // handled the request.
   while (hub.journal.of(`PATCH /alarms/${id}/snooze`).length === 0) {
     await new Promise((resolve) => setImmediate(resolve))
     vi.advanceTimersByTime(60_000)
@@ -376,7 +380,8 @@ test('a due reminder is shown for ten seconds, also if another one was due short
     sendEvent('reminder:due', { reminderId, title: reminderId, sound: 'bell' })
     while (reminders.recentlyDue?.reminderId !== reminderId) {
       await new Promise((resolve) => setImmediate(resolve))
-      // Events that arrive shortly after each other are dispatched with a small delay.
+      // Events that arrive shortly after each other are dispatched with a small delay, which uses
+      // the faked timers.
       vi.advanceTimersByTime(1)
     }
   }

@@ -20,8 +20,8 @@ export interface Timer {
   remainingSeconds: number
   status: 'idle' | 'running' | 'paused' | 'completed'
   /**
-   * The hub adds the length of each pause to it, so the time since then is the time that the timer
-   * has run.
+   * When the timer started, moved later by the length of its pauses. So now minus `startedAt` is
+   * the time that the timer has run.
    */
   startedAt: string | null
 }

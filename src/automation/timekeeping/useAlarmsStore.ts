@@ -13,8 +13,8 @@ import type { Alarm, AlarmRing } from './types'
 const SNOOZE_TIMEOUT_MS = 5_000
 const RINGING_KEY = 'yavo_ringing_alarm'
 /**
- * After a reload, an alarm goes on ringing only if it began less than an hour ago. Otherwise a tab
- * that is restored in the evening would ring for the morning.
+ * After a reload, an alarm goes on ringing only if it began less than an hour ago. Otherwise the
+ * morning's alarm would ring again when the browser restores the tab in the evening.
  */
 const RESUME_LIMIT_MS = 3_600_000
 /**
@@ -32,7 +32,7 @@ interface RingingState {
 const isRingingState = (value: unknown): value is RingingState | null =>
   isRecord(value) && isRecord(value.alarm) && typeof value.since === 'number'
 
-/** True if the alarm was dismissed in another tab while this one was closed. */
+/** True if the alarm was dismissed in another tab while this tab was closed. */
 function isDismissed({ alarm, since }: RingingState) {
   const [id, at] = readStored(DISMISSED_KEY)?.split(' ') ?? []
   return id === alarm.alarmId && Number(at) >= since
@@ -73,8 +73,8 @@ export const useAlarmsStore = defineStore('alarms', () => {
     return hubAlarm
   }
   /**
-   * The requests under way, by the alarm's id. A second press before the response sends no other
-   * request, because that would toggle the alarm back.
+   * The requests under way, by the alarm's id. During an alarm's request, a second press sends no
+   * other one, because that would toggle the alarm back.
    */
   const toggleRequests = new Map<string, Promise<Alarm>>()
   function toggleAlarm(id: string): Promise<Alarm> {
@@ -122,7 +122,8 @@ export const useAlarmsStore = defineStore('alarms', () => {
 
   onHubEvent<AlarmRing>('alarm:ring', (alarm) => {
     ring(alarm)
-    // An alarm that rings only once is now switched off, and there is no event for that.
+    // The hub switches off an alarm that rings only once, but sends no event for that. So reload
+    // the alarms.
     void alarms.reread()
   })
 

@@ -27,7 +27,10 @@ export function useRecordDialog<T extends { id: string }, F extends object, B ex
   const isOpen = ref(false)
   const editedId = ref<string | null>(null)
   const actions = useActions()
-  /** Can't be closed while it is saving, because the dialog shows the error if that fails. */
+  /**
+   * While the dialog is saving, it can't be closed, because it has to show the error if the request
+   * fails.
+   */
   const open = computed({
     get: () => isOpen.value,
     set: (next) => {

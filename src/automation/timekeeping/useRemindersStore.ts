@@ -28,7 +28,10 @@ export const useRemindersStore = defineStore('reminders', () => {
   /** The reminder that has just become due. It is shown for ten seconds. */
   const recentlyDue = shallowRef<ReminderDue | null>(null)
 
-  /** Loads reminders. Completed ones are added to the list; any other request replaces it. */
+  /**
+   * Loads reminders. If `completed` is true, they are added to the list, otherwise they replace the
+   * list.
+   */
   const fetchReminders = ({ completed, upcoming }: Filter = {}) =>
     reminders.load(async () => {
       const path = withQuery('/reminders', { completed, upcoming: upcoming || null })

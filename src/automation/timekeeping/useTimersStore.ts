@@ -38,8 +38,8 @@ export const useTimersStore = defineStore('timers', () => {
       const elapsed = Math.floor((now - Date.parse(startedAt)) / 1000)
       const secondsLeft = Math.max(0, duration - elapsed)
       if (secondsLeft === remainingSeconds) continue
-      // Don't use `update` here: its changes are applied again to a response that arrives later,
-      // and would undo a reset.
+      // Don't call `timers.update` here. If the list is being loaded, `update` repeats its change
+      // on the response, and would undo a reset that the response contains.
       timers.list.value = timers.list.value.with(index, { ...timer, remainingSeconds: secondsLeft })
     }
   }
@@ -57,8 +57,8 @@ export const useTimersStore = defineStore('timers', () => {
       timers.update(timerId, (timer) => {
         const updated = { ...timer, status, remainingSeconds }
         if (status !== 'running' || timer.status === 'running') return updated
-        // The timer was started on another device, so work out the start from the time that has
-        // passed.
+        // The timer was started on another device. The event doesn't contain `startedAt`, so
+        // calculate it from the remaining time.
         const secondsPassed = timer.duration - remainingSeconds
         return { ...updated, startedAt: new Date(now - secondsPassed * 1000).toISOString() }
       })

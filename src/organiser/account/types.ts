@@ -26,8 +26,8 @@ export interface Profile {
   createdAt: string
   lastLogin: string
   /**
-   * Null if the hub refused to send them. They are then left out when saving, because they would
-   * replace the hub's own.
+   * Null if the hub refused to return the preferences. They are then left out when the profile is
+   * saved, because they would replace those that the hub has stored.
    */
   preferences: Record<string, unknown> | null
 }

@@ -1,8 +1,8 @@
 import { useStatusLine, type StatusLine } from '@/ui/useStatusLine'
 
 /**
- * A status line that shows the result until the form's next action. Other status lines hide it
- * after a while.
+ * Like `useStatusLine`, but a message stays until the form's next action instead of disappearing
+ * after a few seconds.
  */
 export function useFormStatus(errorPrefix = 'error: '): StatusLine {
   const status = useStatusLine()

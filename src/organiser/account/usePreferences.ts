@@ -50,8 +50,9 @@ export function usePreferences(account: Account) {
   }
 
   /**
-   * Sends only the settings that were changed here, because each type of notification can also be
-   * configured on its own.
+   * Sends only what the user has changed in this form. The switch for e-mails, for example, applies
+   * to all types of notification, so sending it unchanged would overwrite what was set for a single
+   * type.
    */
   async function saveNotifications({ notifyEmail, notifyPush, notifyDeviceAlerts }: Preferences) {
     const updates = notifications.preferences.map(({ notification_type: notificationType }) => ({
@@ -80,8 +81,8 @@ export function usePreferences(account: Account) {
         })
       }
       await saveNotifications(newPreferences)
-      // The hub replaces all preferences at once, so the unit can't be saved without the stored
-      // ones.
+      // The hub replaces all preferences at once. If it didn't return the stored ones, saving only
+      // the temperature unit would delete them, so report an error instead.
       if (!preferences && temperatureUnit !== lastSaved.temperatureUnit) {
         throw new Error('The hub does not return the preferences')
       }

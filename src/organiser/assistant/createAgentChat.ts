@@ -12,7 +12,9 @@ import { enqueueAudio } from '@/media/audio/audioQueue'
 import type { AgentConversation, AgentMessage } from './types'
 
 const RESPONSE_TIMEOUT_MS = 45_000
-/** Limits the memory on a wall tablet, which stays open for months. */
+/**
+ * Older messages are dropped to save memory, because a wall tablet keeps the page open for months.
+ */
 const MESSAGES_KEPT = 200
 
 /** The chat with the assistant: its messages, and the requests that are typed. */
@@ -20,7 +22,7 @@ export function createAgentChat() {
   const messages = shallowRef<AgentMessage[]>([])
   const currentConversation = shallowRef<AgentConversation | null>(null)
   const isProcessing = ref(false)
-  /** The text in the field. The page, the drawer and the small chat all show the same one. */
+  /** The text in the field. The assistant's page, the drawer and the small chat share it. */
   const draft = ref('')
   const hasMessages = computed(() => messages.value.length > 0)
   const lastMessage = computed(() => messages.value.at(-1) ?? null)
@@ -60,8 +62,8 @@ export function createAgentChat() {
     addText('assistant', 'Request timed out. Please try again.')
   }
 
-  // Every request, typed or spoken, gets a timeout, because the user can't write while one is being
-  // processed.
+  // If the hub doesn't respond to a typed or spoken request, stop waiting after a while, because
+  // the user can't send another request while `isProcessing` is true.
   watch(
     isProcessing,
     (processing) => {

@@ -69,8 +69,8 @@ export function createPushToTalk(isProcessing: Ref<boolean>) {
   watch(isTalking, (talking) => talking && isListening.value && cancel(), { flush: 'sync' })
 
   /**
-   * `isWanted` is called once the browser has allowed the microphone: if the user has left the
-   * page meanwhile, nothing is recorded.
+   * `isWanted` is called once the browser has allowed the microphone. It returns false if the user
+   * has left the page meanwhile, and then nothing is recorded.
    */
   async function startListening(isWanted = () => true) {
     if (isListening.value || isBusy) {

@@ -8,14 +8,14 @@ import { wakeWordStreamer } from './voice/WakeWordStreamer'
 const STORAGE_KEY = 'wakeWordEnabled'
 const DETECTED_MS = 2000
 /**
- * An overlay covers the page during a spoken request. If the hub doesn't report its end, close the
- * overlay after this time.
+ * An overlay covers the page during a spoken request. If the hub doesn't report that the request
+ * has ended, the overlay is closed after this time.
  */
 const REQUEST_TIMEOUT_MS = 45_000
 
 /**
- * Lets the hub listen for the wake word through this device's microphone, and follows the request
- * after it.
+ * Lets the hub listen for the wake word through this device's microphone, and holds the state of
+ * the spoken request that follows.
  */
 export function createWakeWordListener() {
   const wakeWordEnabled = ref(readStored(STORAGE_KEY) === 'true')

@@ -3,8 +3,8 @@ import type { RouteRecordRaw } from 'vue-router'
 declare module 'vue-router' {
   interface RouteMeta {
     /**
-     * The page has a text field at its bottom, where the assistant's floating button would cover
-     * it. So the button is hidden.
+     * The page has a text field at its bottom. The assistant's floating button is hidden there,
+     * because it would cover the field.
      */
     hasComposer?: boolean
   }

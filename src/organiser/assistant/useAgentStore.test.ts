@@ -64,8 +64,8 @@ test('a request without a response times out after 45 s, and its timeout doesnâ€
     'Request timed out. Please try again.',
   ])
 
-  // For a spoken request the hub sets the state. It may never reset it, so the timeout applies here
-  // as well.
+  // During a spoken request, the hub sets `isProcessing` by the event `agent:typing`. If the hub
+  // never resets it, the timeout does.
   dispatchHubEvent('agent:typing', { isTyping: true })
   await vi.advanceTimersByTimeAsync(45_000)
   expect(agent.isProcessing).toBe(false)
@@ -163,8 +163,8 @@ test('a cancelled or interrupted recording is never carried out', async () => {
   }
   expect(await speak(signOut)).toEqual(['agent:voice:start'])
 
-  // If the connection broke, the hub has only the end of the recording, so it must not carry it
-  // out.
+  // After a lost connection the hub has only a part of the recording. So `agent:voice:stop` isn't
+  // sent, because the hub would then carry out the incomplete request.
   const breakOff = () => {
     setHubLink('socket', true)
     void agent.stopListening()

@@ -4,14 +4,14 @@ import { fetchAgentConfig, wakeWords } from './hubAgentConfig'
 import { useAgentStore } from './useAgentStore'
 
 /**
- * Returns the wake word as people say it, such as "Hey Yavo". It is requested from the hub, because
- * the hub listens for it, and this device's copy may be outdated.
+ * Returns the wake word as people say it, such as "Hey Yavo". It is loaded from the hub, because
+ * the copy on this device may be outdated.
  */
 export function useWakePhrase(isShown: () => boolean) {
   const agent = useAgentStore()
   const wakePhrase = useHubRecord({
     initial: '',
-    // Request it whenever it is shown, and after it was changed on this device.
+    // Load the wake word each time it is shown, and again when it is changed on this device.
     key: () => isShown() && agent.config.wakeWord,
     async load() {
       const { wakeWord } = await fetchAgentConfig()

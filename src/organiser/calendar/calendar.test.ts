@@ -107,8 +107,8 @@ test('an all-day event has the same days in every format in which it can be stor
 
 test('an all-day event keeps its day if it was saved in another time zone', () => {
   const spans: [string, string | null, string][] = [
-    // The first three were saved in Ljubljana, Tokyo and Los Angeles, from midnight to the last
-    // second there.
+    // The first three events were saved in Ljubljana, Tokyo and Los Angeles. They last from local
+    // midnight to 23:59:59.
     ['2025-12-11T23:00:00.000Z', '2025-12-12T22:59:59.000Z', '2025-12-12'],
     ['2025-12-11T15:00:00.000Z', '2025-12-13T14:59:59.000Z', '2025-12-13'],
     ['2025-12-12T08:00:00.000Z', '2025-12-13T07:59:59.000Z', '2025-12-12'],

@@ -8,7 +8,10 @@ import { addDays, addHours, format } from 'date-fns'
 
 const DAY_MS = 24 * 60 * 60 * 1000
 const DAY = /^\d{4}-\d\d-\d\d/
-/** A day without a time. Some hubs store it as midnight in UTC. */
+/**
+ * Matches a day without a time. Some hubs store such a day as midnight in UTC, which matches as
+ * well.
+ */
 const DAY_ONLY = /^\d{4}-\d\d-\d\d(T00:00(:00(\.0+)?)?Z)?$/
 
 export const formatDay = (date: Date) => format(date, 'yyyy-MM-dd')
@@ -26,8 +29,8 @@ export const isValidDate = (text: string) => !Number.isNaN(parseDate(text).getTi
 export const shiftDay = (day: string, days: number) => formatDay(addDays(parseDate(day), days))
 
 /**
- * Returns the first day of an all-day event. A timestamp is midnight where it was saved, which may
- * be in another time zone, so take the day whose local midnight is nearest.
+ * Returns the first day of an all-day event. A timestamp is midnight in the time zone where the
+ * event was saved, which may not be this device's. So take the day whose local midnight is nearest.
  */
 export function firstDayOf(startAt: string): string {
   if (DAY_ONLY.test(startAt)) return DAY.exec(startAt)![0]
@@ -39,7 +42,8 @@ export const localStartOf = ({ allDay, startAt }: { allDay: boolean; startAt: st
   parseDate(allDay ? firstDayOf(startAt) : startAt)
 
 /**
- * Returns the last day of an all-day event. If `endAt` is a day, it is the day after the last one.
+ * Returns the last day of an all-day event. `endAt` is either 23:59:59 on the last day, or the day
+ * after it.
  */
 export function lastDayOf(startAt: string, endAt: string | null | undefined): string {
   const first = firstDayOf(startAt)

@@ -28,7 +28,7 @@ export const noRepeat = (): Repeat => ({
   custom: { freq: 'WEEKLY', interval: 1, byDay: [], endType: 'never', until: '', count: 1 },
 })
 
-/** Returns the weekday of a day, or today's if the day is empty. */
+/** Returns the weekday of a date, with 0 for Sunday. For an empty text, returns today's weekday. */
 export const weekdayOf = (day: string) => (day ? parseDate(day) : new Date()).getDay()
 
 const WORKDAYS = 'MO,TU,WE,TH,FR'

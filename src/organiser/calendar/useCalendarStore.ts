@@ -59,12 +59,15 @@ export const useCalendarStore = defineStore('calendar', () => {
   const { error, clearError, setError, awaitChange, send } = createChangeSender(reread)
   /** True while the events of a new range are loading. */
   const isRangeLoading = ref(false)
-  /** Error messages of what couldn't be loaded. They are removed when a later request succeeds. */
+  /**
+   * The error messages if the calendars or events couldn't be loaded. A message is removed when a
+   * later request succeeds.
+   */
   const loadErrors = reactive(new Map<'calendars' | 'events', string>())
 
   /**
-   * The range on the screen, and the calendars whose events were loaded for it. Null means all
-   * calendars.
+   * The range on the screen, and the ids of the calendars whose events were loaded for it.
+   * `loadedCalendarIds` is null if the events of all calendars were loaded.
    */
   let range: [start: Date, end: Date] | null = null
   let loadedCalendarIds: Set<string> | null = null
@@ -81,7 +84,7 @@ export const useCalendarStore = defineStore('calendar', () => {
   )
   /**
    * The calendar for new events. Only the user's own calendars are searched for the default,
-   * because a shared one can be its owner's default.
+   * because a shared calendar can be the default of its owner.
    */
   const defaultCalendar = computed(
     () =>
@@ -235,8 +238,8 @@ export const useCalendarStore = defineStore('calendar', () => {
   }
 
   /**
-   * Replaces an event in the list. If it repeats, all events are reloaded, because only the hub
-   * knows its other occurrences.
+   * Replaces an event in the list. If the event repeats, all events are reloaded, because only the
+   * hub knows its other occurrences.
    */
   function replaceEvent(id: string, answer: CalendarEvent) {
     const newEvent = fillDefaults(answer, eventDefaults)
@@ -267,8 +270,9 @@ export const useCalendarStore = defineStore('calendar', () => {
   }
 
   /**
-   * Moves an event by dragging. Some hubs only change its times: if it was dragged from an hour to
-   * the all-day events, or back, `allDay` is then saved by a second request.
+   * Saves an event that the user has dragged to another time. Some hubs then store only the start
+   * and end. If the event was dragged between the hours and the all-day events, a second request
+   * therefore saves `allDay`.
    */
   async function moveEvent(
     id: string,

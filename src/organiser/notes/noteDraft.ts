@@ -8,11 +8,13 @@ export interface NoteDraft {
   id: string | null
   form: NoteForm
   isSaving: boolean
-  /** The connection is down, and the note is saved as soon as it is back. */
+  /**
+   * True while the note waits for the connection. It is saved as soon as the hub can be reached.
+   */
   isWaiting: boolean
   /** The error message if the hub refused to save the note. */
   refusal: string | null
-  /** The text of a request without a response. The hub may have saved it or not. */
+  /** The text that was sent by a request without a response. The hub may have saved it or not. */
   unanswered: NoteForm | null
   /** The hub's version of the note on which the user's changes are based. */
   seen: NoteForm | null
@@ -106,16 +108,17 @@ export function restoreDraft(storageKey: string, text: string | null): NoteDraft
 }
 
 /**
- * Looks whether the note has been changed on the hub. If the user hasn't changed the text, takes
- * over the hub's version. If both have changed it, stores the hub's version in
- * `draft.newerVersion`.
+ * Compares the draft with the hub's version of the note. If the user hasn't changed the text, the
+ * draft takes over the hub's version. If the text was changed in both places, the hub's version is
+ * stored in `draft.newerVersion`, so that the user can choose.
  */
 export function mergeHubVersion(draft: NoteDraft, notes: Note[]) {
   const { form, seen, unanswered } = draft
   const hubNote = notes.find(({ id }) => id === draft.id)
   draft.newerVersion = null
   if (!hubNote) return
-  // If only `shared` has changed, the user needn't choose between two versions.
+  // If the text was changed only here or only on the hub, merge both versions. The user has to
+  // choose only if the text was changed in both places.
   if (seen && (isSameText(form, seen) || isSameText(hubNote, seen)))
     applyResponse(form, seen, hubNote)
   const isKnown = [form, seen, unanswered].some((known) => isSameText(hubNote, known))
@@ -124,7 +127,8 @@ export function mergeHubVersion(draft: NoteDraft, notes: Note[]) {
 }
 
 /**
- * Takes over the hub's response, but not for fields that the user has changed during the request.
+ * Copies the fields of `answer` into the form, except for those that the user has changed since
+ * `sent`.
  */
 export function applyResponse(form: NoteForm, sent: NoteForm, answer: NoteForm) {
   if (form.title === sent.title) form.title = answer.title

@@ -1,6 +1,9 @@
 const DAY_MS = 24 * 60 * 60 * 1000
 
-/** A card shows only three lines, and laying out a long note would take seconds. */
+/**
+ * The text of a card is cut off after this length. A card shows only three lines, and the browser
+ * would need seconds to lay out a long note.
+ */
 const PREVIEW_LENGTH = 1000
 
 /** Returns the beginning of a note as plain text, for its card. */
@@ -12,8 +15,8 @@ export function previewText(content: string): string {
 }
 
 export function withoutTags(content: string): string {
-  // Search only up to the last ">". After it no tag can end, and in a text with many "<" the
-  // expression would take very long to find that out.
+  // Search for tags only up to the last ">", because no tag can end after it. In a text with many
+  // "<", the regular expression would otherwise take very long.
   const end = content.lastIndexOf('>') + 1
   return content.slice(0, end).replace(/<[^>]*>/g, ' ') + content.slice(end)
 }

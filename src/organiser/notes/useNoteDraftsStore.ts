@@ -30,14 +30,14 @@ import type { Note, NoteForm } from './types'
 
 const RETRY_MS = 10_000
 /**
- * While one tab saves a note, the others leave it alone, but only for this long, because that tab
- * may have been closed.
+ * While one tab saves a note, the other tabs don't save it. After this time they do, because the
+ * first tab may have been closed.
  */
 const BUSY_MS = 60_000
 
 /**
- * Returns the last part of a storage key, which identifies the note. The part before it belongs to
- * the home and can change: see `moveToHomeKey`.
+ * Returns the last part of a storage key, which identifies the note. The first part identifies the
+ * home and can change, see `moveToHomeKey`.
  */
 const draftNameIn = (storageKey: string | null) =>
   storageKey?.slice(storageKey.lastIndexOf('/') + 1)
@@ -106,8 +106,9 @@ export const useNoteDraftsStore = defineStore('noteDrafts', () => {
 
   /**
    * Stores an open note while the page is in the background, because phones unload such pages.
-   * After a reload it is listed as unsaved, but not saved by itself, because the user hadn't
-   * pressed "Save". Returns a function that removes the stored copy when the page is visible again.
+   * After a reload the note is listed as unsaved. It isn't saved automatically, because the user
+   * hadn't pressed "Save". Returns a function that removes the stored copy when the page is visible
+   * again.
    */
   function storeWhileHidden(draft: NoteDraft): () => void {
     const newKey = draft.storageKey || !isChanged(draft) ? null : newStorageKey()
@@ -140,7 +141,7 @@ export const useNoteDraftsStore = defineStore('noteDrafts', () => {
 
   /**
    * Loads the user's unsaved notes from this device, after a reload, a sign-in or a change of home.
-   * Also called when the home's id becomes known, because the notes are stored under it.
+   * Also called when the home's id becomes known, because it is a part of the notes' storage keys.
    */
   function restore() {
     for (const [key, text] of unsavedEntries()) {
@@ -152,8 +153,8 @@ export const useNoteDraftsStore = defineStore('noteDrafts', () => {
   }
 
   /**
-   * Moves a stored note to the key of its home, once that is known. If this device couldn't store
-   * the latest text, the old key may hold an earlier version, which stays there.
+   * Moves a stored note to a key with the home's id, once this id is known. If this device couldn't
+   * store the latest text, the old key may hold an earlier version, which isn't moved.
    */
   function moveToHomeKey(draft: NoteDraft) {
     const { storageKey, isStored } = draft
@@ -164,8 +165,8 @@ export const useNoteDraftsStore = defineStore('noteDrafts', () => {
   }
 
   /**
-   * Takes over what another tab has stored for this note. Fields that were changed here meanwhile
-   * stay.
+   * Takes over what another tab has stored for this note, except for fields that the user has
+   * changed in this tab.
    */
   function applyOtherTab(
     draft: NoteDraft,
@@ -178,14 +179,14 @@ export const useNoteDraftsStore = defineStore('noteDrafts', () => {
     const { form, ...state } = storedFields(storedDraft)
     applyResponse(draft.form, parseStoredDraft(oldText)?.form ?? form, form)
     Object.assign(draft, draft.isSaving ? null : state, { storageKey })
-    // Wait longer than the other tab, because two tabs that save it at the same moment would create
-    // two notes.
+    // Wait longer than the other tab. If both tabs saved a new note at the same moment, the hub
+    // would create two notes.
     if (draft.isWaiting) retryIn(2 * RETRY_MS)
   }
 
   /**
-   * Saves a note. Returns true if the hub has it now, or false if it has to wait for the connection
-   * or another tab. Throws if the hub refuses it.
+   * Saves a note. Returns true if the hub has stored it, or false if the note has to wait for the
+   * connection or for another tab. Throws if the hub refuses the note.
    */
   async function save(draft: NoteDraft): Promise<boolean> {
     if (draft.isSaving) return false
@@ -200,13 +201,13 @@ export const useNoteDraftsStore = defineStore('noteDrafts', () => {
     // the response.
     if (!unsaved.value.includes(draft)) unsaved.value.push(draft)
     try {
-      // If the user went on typing while the note was waiting, save that as well: the dialog has
-      // promised it.
+      // If the user went on typing while the note was waiting for the connection, save the new text
+      // as well, because the dialog says that the note will be saved.
       do await send(draft, isSame)
       while (draft.isWaiting && !isSameForm(draft.form, draft.seen!))
       Object.assign(draft, { isWaiting: false, busyUntil: 0 })
-      // Other tabs may have the note open. They listen for changes of the stored entry, so write
-      // the saved version there before the entry is removed.
+      // Other tabs may have the note open, and listen for changes of the stored entry. So write the
+      // saved version into the entry before removing it.
       if (draft.storageKey) keepUnsaved(draft.storageKey, storedFields(draft))
       discard(draft)
       changeCount.value++

@@ -9,8 +9,8 @@ export const hasFile = ({ type, metadata, deletedAt }: ChatMessage): boolean =>
   type !== 'text' && Boolean(metadata?.storageKey) && !deletedAt
 
 /**
- * Returns the address of each message's file, by the message's id. Each is requested once; after a
- * failure, again when the messages change.
+ * Returns the addresses of the messages' files, by the message's id. Each address is requested only
+ * once. After a failure it is requested again when the messages change.
  */
 export function useAttachmentLinks(messages: () => ChatMessage[]): Map<string, string> {
   const links = reactive(new Map<string, string>())

@@ -23,8 +23,8 @@ export const isWithSelf = (conversation: Conversation, myId: string | undefined)
   myId !== undefined && othersIn(conversation, myId).length === 0
 
 /**
- * Returns the other person in a direct conversation. In the user's conversation with themselves, it
- * is the user.
+ * Returns the other person in a direct conversation. If the user chats with themselves, returns the
+ * user.
  */
 export const partnerIn = (conversation: Conversation, myId: string | undefined) =>
   othersIn(conversation, myId)[0] ?? conversation.participants[0]

@@ -34,8 +34,8 @@ export function createPeopleList() {
   let unsentStatus: Presence | null = null
 
   /**
-   * Sets the user's own status. If the connection is down, it is sent after the next reconnect.
-   * Away from home it can't be set, because the relay can't carry this event.
+   * Sets the user's own status. If the connection is down, the status is sent after the next
+   * reconnect. Away from home it can't be changed, because the relay can't carry this event.
    */
   function setMyStatus(status: Person['status'], customMessage?: string | null) {
     if (isCloudMode()) return void useToast().error(ONLY_AT_HOME)

@@ -20,7 +20,8 @@ export function createTypingStatus() {
       else users.delete(userId)
     },
   )
-  // People may have stopped typing while the connection was down, and that event is lost.
+  // People may have stopped typing while the connection was down. The events that report this got
+  // lost.
   onHubConnect(() => typingUsers.clear())
   onSessionEnd(() => typingUsers.clear())
 

@@ -9,7 +9,10 @@ const CONFIRM_TIMEOUT_MS = 10_000
 
 interface PendingMessage {
   text: string
-  /** The ids of the messages that were there before this one was sent. */
+  /**
+   * The ids of the messages that the conversation had before this one was sent. Without them, an
+   * older message with the same text would count as this message's arrival.
+   */
   oldMessageIds: Set<string>
 }
 
@@ -21,10 +24,10 @@ const pendingMessages = shallowReactive(new Map<string, PendingMessage>())
 onSessionEnd(() => pendingMessages.clear())
 
 /**
- * Sends a message and waits until it comes back from the hub, because a lost connection can go
- * unnoticed for a while. Returns false if that takes too long, and calls `arrivedLate` if the
- * message comes back later. If the user sends the same text again, the messages are reloaded first,
- * so that it isn't sent twice.
+ * Sends a message and waits until the hub sends it back, because a lost connection can go unnoticed
+ * for a while. Returns false if the message doesn't come back in time, and calls `arrivedLate` if
+ * it comes back later. If the user sends the same text again, the messages are reloaded first, so
+ * that a message that did arrive isn't sent twice.
  */
 export async function sendConfirmed(
   conversationId: string,
@@ -37,8 +40,8 @@ export async function sendConfirmed(
 
   const previousMessage = pendingMessages.get(conversationId)
   const isSame = sameSession()
-  // Load the messages first, otherwise an older one with the same text would count as this one's
-  // arrival.
+  // Load the messages first. Otherwise an older message with the same text could be loaded later,
+  // and would be taken for the new one.
   const isRead = await withTimeout(CONFIRM_TIMEOUT_MS, people.readMessages(conversationId))
   if (!isRead || !isSame()) return false
   const isRetry = previousMessage?.text === text

@@ -36,7 +36,8 @@ export function useMessageDraft(
     const { text } = readDraft(draftName)
     if (!draft.value && typeof text === 'string') store.drafts.set(recipientId, text)
   }
-  // After a reload the user may not be known yet. Restore the text once they are.
+  // The storage key contains the user's id. After a reload the user may not be known yet, so
+  // restore the text when the key changes.
   watch(unsavedKeyPrefix, restore, { immediate: true })
 
   const latest = latestWins()

@@ -91,7 +91,10 @@ export const usePeopleStore = defineStore('people', () => {
     }
   }
 
-  /** Creates a conversation. If the two people already have one, the hub returns that. */
+  /**
+   * Creates a conversation. If the two people already have one, the hub returns the existing
+   * conversation.
+   */
   async function createConversation(
     type: Conversation['type'],
     fields: object,
@@ -115,8 +118,8 @@ export const usePeopleStore = defineStore('people', () => {
   }
 
   /**
-   * Returns false if the message couldn't be sent. It appears in the chat once the hub reports it
-   * by an event.
+   * Returns false if the message couldn't be sent. A sent message appears in the chat when the hub
+   * reports it by an event.
    */
   const sendMessage = (
     conversationId: string,

@@ -44,8 +44,8 @@ const storeItemDraft = (listId: string, entry: ItemDraft) =>
 export function createItemDrafts(itemsOf: (listId: string) => ShoppingItem[]) {
   const itemDrafts = reactive(new Map<string, ItemDraft>())
   const readStoredDraft = (listId: string) => readItemDraft(listId, itemsOf(listId))
-  // After a reload the lists can be shown before the user is known. Restore the items once they
-  // are.
+  // The storage key contains the user's id. After a reload the lists can be shown before the user
+  // is known, so restore the items when the key changes.
   watch(unsavedKeyPrefix, () =>
     itemDrafts.forEach(
       (entry, listId) => isBlank(entry) && Object.assign(entry, readStoredDraft(listId)),
@@ -53,8 +53,8 @@ export function createItemDrafts(itemsOf: (listId: string) => ShoppingItem[]) {
   )
   watch(itemDrafts, () => itemDrafts.forEach((entry, listId) => storeItemDraft(listId, entry)))
   onSessionEnd(() => {
-    // Empty the queue that `ShoppingListCard` is sending, otherwise it would go on in the next
-    // user's name.
+    // `ShoppingListCard` may still be sending this queue. Empty it, otherwise the remaining items
+    // would be sent in the next user's name.
     for (const { waiting } of itemDrafts.values()) waiting.length = 0
     itemDrafts.clear()
   })

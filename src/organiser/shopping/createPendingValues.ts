@@ -1,12 +1,14 @@
 import { shallowReactive } from 'vue'
 
 /**
- * Values that the user has changed and the hub hasn't saved yet, such as ticks. `pending` holds
- * them by the record's id, so that they are shown at once. If a value changes again during its
- * request, the latest one is sent after it.
+ * Sends values that the user has changed, such as ticks, to the hub. Until a value is saved,
+ * `pending` holds it by the record's id, so that it can be shown at once. If the user changes a
+ * value again during its request, the latest value is sent afterwards.
  */
 export function createPendingValues<T>(
-  /** Saves a value; `before` is the old one. Returns the value that the hub has after that. */
+  /**
+   * Saves a value. `before` is the value before the change. Returns the value that the hub has now.
+   */
   send: (id: string, value: T, before: T) => Promise<T>,
 ) {
   const pending = shallowReactive(new Map<string, T>())

@@ -28,7 +28,8 @@ test('a tick is shown at once, and after several quick taps the last one counts'
   const taps = [store.tick(item('Pasta'), true)]
   expect(item('Pasta').checked).toBe(true)
   taps.push(store.tick(item('Pasta'), false), store.tick(item('Pasta'), true))
-  // This response is older than the tap and must not undo it.
+  // The hub hasn't saved the tick yet, so this response lacks it. The item must stay ticked on the
+  // screen.
   await store.loadLists()
   expect(item('Pasta').checked).toBe(true)
   release()

@@ -20,15 +20,15 @@ import type {
  * so they are reloaded after most changes.
  */
 export const useShoppingListsStore = defineStore('shoppingLists', () => {
-  /** The lists as the hub last returned them, or null before that. */
+  /** The lists as the hub last returned them, or null until they are loaded. */
   const hubLists = ref<ShoppingList[] | null>(null)
   const stores = ref<ShoppingStore[]>([])
   const error = ref('')
   const latestLists = latestWins()
   const latestStores = latestWins()
   /**
-   * Grows with each change that is made here in `hubLists`. `loadLists` compares it, because a
-   * response that was requested before such a change is outdated.
+   * Counts the changes that are made in `hubLists` on this device. If the count grows while
+   * `loadLists` waits for a response, the response may be outdated.
    */
   let changeCount = 0
 
@@ -58,8 +58,8 @@ export const useShoppingListsStore = defineStore('shoppingLists', () => {
   async function sendTick(id: string, checked: boolean) {
     if ((await readItem(id))?.checked === checked) return checked
     const toggledItem = await requests.toggleItem(id)
-    // If another user ticked it at the same moment, the second request has unticked it. Toggle it
-    // once more.
+    // Another user has toggled the item at the same moment, so this request has toggled it back.
+    // Toggle it once more.
     if (toggledItem?.checked === !checked) await requests.toggleItem(id)
     return checked
   }
@@ -86,7 +86,8 @@ export const useShoppingListsStore = defineStore('shoppingLists', () => {
     try {
       const answer = await requests.readLists()
       if (!isLatest()) return
-      // The list was changed here during the request, so the response may be outdated.
+      // The lists were changed here during the request, so the response may be outdated. Load them
+      // again.
       if (oldChangeCount !== changeCount) return await loadLists({ quiet })
       hubLists.value = answer
       dropDeleted(answer)
@@ -143,7 +144,7 @@ export const useShoppingListsStore = defineStore('shoppingLists', () => {
     try {
       await request
     } catch (reason) {
-      // The hub may have made the change although the response got lost.
+      // The hub may have made the change although the response got lost, so reload the lists.
       void loadLists({ quiet: true })
       throw reason
     }

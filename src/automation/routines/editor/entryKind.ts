@@ -1,6 +1,6 @@
 import type { DeviceValueConfig } from '../types'
 
-/** What differs between triggers, conditions and actions, for `EntryEditor`. */
+/** What `EntryEditor` has to know about triggers, conditions or actions. */
 export interface EntryKind<T> {
   noun: 'Trigger' | 'Condition' | 'Action'
   typeField: string & keyof T

@@ -36,8 +36,8 @@ export const triggerKind: EntryKind<RoutineTrigger> = {
 }
 
 /**
- * Returns the schedule in words. The text is empty if `describeCronExpression` only repeats the
- * expression, as in "Custom: 5 4 * * *".
+ * Returns the schedule in words. If `describeCronExpression` only repeats the expression, as in
+ * "Custom: 5 4 * * *", the text is empty, because the description already shows the expression.
  */
 function scheduleText(expression: string) {
   const text = describeCronExpression(expression)

@@ -14,16 +14,16 @@ export const getWebhookBaseUrl = () =>
   `${getRuntimeConfig().apiUrl.replace(/\/api\/?$/, '')}/webhooks`
 
 /**
- * Replaces a trigger's webhook address and returns the new one. The old address stops working.
- * Users replace an address that has leaked, so the error says if the old one is still valid.
+ * Replaces a trigger's webhook address and returns the new one. Users do this when the old address
+ * has leaked. So if the old address still works after a failure, the error message says so.
  */
 export async function regenerateWebhook(triggerId: string, oldHookId?: string) {
   const path = apiPath`/routines/triggers/${triggerId}/regenerate-hook`
   try {
     return await apiSend<{ hookId: string }>('POST', path)
   } catch (error) {
-    // If there was no response, the hub may have replaced the address anyway, so read the stored
-    // one.
+    // If there was no response, the hub may have replaced the address anyway. So look up the
+    // address that the hub has stored.
     const hookId = isHubUnavailable(error) ? await readStoredHookId(triggerId) : oldHookId
     if (hookId && hookId !== oldHookId) return { hookId }
     if (!hookId) throw error

@@ -22,8 +22,8 @@ export function useSceneValues(
 ) {
   const entities = useEntitiesStore()
   /**
-   * The actions as they were loaded. Until then there is no table, otherwise saving would overwrite
-   * actions that the user never saw.
+   * The scene's actions before the user's changes. The tables are created only after the actions
+   * are loaded, otherwise saving would overwrite actions that the user never saw.
    */
   const sceneActions = useHubRecord({
     initial: { actions: [] as SceneAction[] },
@@ -34,16 +34,16 @@ export function useSceneValues(
     () => sceneActions.record.actions,
   )
   /**
-   * The actions of every attempt to save. The hub may have stored any of them, even if the request
-   * failed.
+   * The actions of every attempt to save. The hub may have stored them even if the request failed.
+   * `mergeOwnActions` needs them to tell this user's changes from those of others.
    */
   const attemptedActions: SceneAction[][] = []
   /** The tables' content at the last successful save. */
   let lastSaved: SceneAction[] | undefined
 
   /**
-   * Returns a function that saves the changes of the tables; if nothing has changed, it does
-   * nothing. Returns undefined if the user cancelled the dialog of `confirmOtherActions`.
+   * Returns a function that saves the changes of the tables, or does nothing if there are none.
+   * Returns undefined if the user cancelled the dialog of `confirmOtherActions`.
    */
   async function prepareSave(): Promise<(() => Promise<void>) | undefined> {
     const initialActions = sceneActions.record.actions
@@ -61,8 +61,8 @@ export function useSceneValues(
   }
 
   /**
-   * The table lists only one room's values. If the scene has actions beside them, asks whether to
-   * keep or to remove those. Returns undefined if the user cancels.
+   * The table lists only the values of one room. If the scene also has actions that aren't in the
+   * table, asks the user whether to keep or remove them. Returns undefined if the user cancels.
    */
   async function confirmOtherActions(actions: SceneAction[]): Promise<SceneAction[] | undefined> {
     const shownRoomId = roomId()
@@ -92,7 +92,10 @@ export function useSceneValues(
   return {
     sceneActions,
     table,
-    /** False for an empty table, because saving it would remove all actions of the scene. */
+    /**
+     * False while there is nothing to edit, because the table is still loading or the room has no
+     * values that a scene can set.
+     */
     isReady: computed(() => Boolean(table.value?.rows.length) && !table.value!.isLoading),
     prepareSave,
   }

@@ -11,7 +11,7 @@ const PARALLEL_READS = 4
 
 export interface ValueTable {
   rows: ValueRow[]
-  /** The options of its selects are still being loaded. */
+  /** True while the options of the table's selects are being loaded. */
   isLoading: boolean
 }
 
@@ -37,7 +37,10 @@ export function useValueTables(
     table.isLoading = false
   })
 
-  /** Loads the options of a select. If that fails, the list stays empty and the value unchanged. */
+  /**
+   * Loads the options of a select. If the request fails, the select has no options, and the row
+   * keeps its value.
+   */
   async function readOptions(row: ValueRow) {
     if (row.trait.trait_type !== 'Enum') return
     const answer = await apiJson<{ enum_options?: EnumOption[] } | null>(

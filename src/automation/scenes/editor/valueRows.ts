@@ -37,7 +37,8 @@ export function createValueRows(
         .filter(({ modeSettable }) => modeSettable !== false)
         .map((value) => {
           const { valueKey = '' } = value
-          // `traitOf` finds colours by "color" in the key, but some hubs write "Color".
+          // `traitOf` recognises colours by "color" in the key. Some hubs write "Color", so pass
+          // the key in lower case.
           const trait = traitOf({ ...value, valueKey: valueKey.toLowerCase() })
           const included = targetValues.has(value.id)
           return {

@@ -21,7 +21,7 @@ export function useAgentSettings() {
   const localConfig = agent.config
 
   return useSettingsForm<AgentForm>({
-    // This device's default has a space in the wake word, the hub an underscore.
+    // The hub writes the wake word with an underscore, but this device's default has a space.
     initial: {
       ...localConfig,
       wakeWord: localConfig.wakeWord.replaceAll(' ', '_'),

@@ -98,8 +98,8 @@ export class AudioRecorder extends Emitter<RecorderEvents> {
     recorder.ondataavailable = ({ data }) => {
       if (data.size === 0 || this.mediaRecorder !== recorder) return
       this.audioChunks.push(data)
-      // Wait for the previous piece, because a small piece is read faster than a large one before
-      // it.
+      // Emit the pieces in their order. Without waiting for the previous one, a small piece could
+      // overtake a large one, because its bytes are read faster.
       this.delivery = this.delivery.then(async () => {
         const bytes = await data.arrayBuffer()
         if (this.mediaRecorder !== recorder) return

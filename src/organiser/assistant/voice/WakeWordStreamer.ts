@@ -25,7 +25,7 @@ export class WakeWordStreamer extends Emitter<StreamerEvents> {
   private microphone: PcmMicrophone | null = null
   /**
    * Identifies the latest call of `start`. If the user switches listening off while the browser
-   * still asks for permission, `start` sees that this has changed, and closes the microphone again.
+   * still asks for permission, `stop` clears this value. `start` then closes the microphone again.
    */
   private startRequest: object | null = null
 
@@ -43,8 +43,8 @@ export class WakeWordStreamer extends Emitter<StreamerEvents> {
   }
 
   /**
-   * Sets the connection to stream to. After a reconnect it is a new one, while the microphone stays
-   * open.
+   * Sets the socket to which the sound is sent. The socket can be replaced by a new one while the
+   * microphone stays open.
    */
   setSocket(socket: HubSocket | null): void {
     this.socket = socket

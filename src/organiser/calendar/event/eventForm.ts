@@ -23,7 +23,7 @@ export interface Selection {
   allDay: boolean
 }
 
-/** The time to begin with when the user unticks "All day". */
+/** The times to fill in when the user unticks "All day". */
 const workingHour = { startTime: '09:00', endTime: '10:00' }
 
 const timeFields = (start: Date, end: Date | null) => ({

@@ -13,7 +13,7 @@ const startsAt = (event: CalendarEvent, startAt: string) =>
 const fetchEventsAt = async (path: string) =>
   readEvents((await readBeforeSave(() => apiJson(path))) ?? [])
 
-/** Returns the request's path for all events at the time of this one. */
+/** Returns the API path that requests all events between `startAt` and `endAt`. */
 function pathOfRange({ startAt, endAt }: Pick<EventBody, 'startAt' | 'endAt'>) {
   const start = parseDate(startAt)
   const end = endAt ? parseDate(endAt) : start
@@ -24,9 +24,9 @@ function pathOfRange({ startAt, endAt }: Pick<EventBody, 'startAt' | 'endAt'>) {
 }
 
 /**
- * Returns an event as the hub has it now, or undefined if it was deleted. The API can't request a
- * single event, so this looks for the event's id in the list of its old time. If another user has
- * moved the event, it is found by its title instead.
+ * Returns an event as the hub has it now, or undefined if it was deleted. The API can't return a
+ * single event, so this requests all events at the event's last known time, and looks for its id.
+ * If another user has moved the event, it is found by searching for its title.
  */
 export async function readEventNow(event: CalendarEvent): Promise<CalendarEvent | undefined> {
   const { id, title, startAt, endAt, allDay, recurrence } = event
@@ -39,15 +39,15 @@ export async function readEventNow(event: CalendarEvent): Promise<CalendarEvent 
   const eventAtOldTime = await find(pathOfRange(event))
   if (eventAtOldTime || !title.trim()) return eventAtOldTime
   const eventByTitle = await find(apiPath`/calendar/search/${title.trim()}`)
-  // For a repeated event the search returns its next occurrence, so keep the time of the one that
-  // was opened.
+  // For a repeated event the search returns its next occurrence. Keep the time of the occurrence
+  // that the user has opened.
   return eventByTitle && recurrence ? { ...eventByTitle, startAt, endAt, allDay } : eventByTitle
 }
 
 /**
- * Looks for the event that an unanswered request has left behind. On some hubs an occurrence's id
- * contains its time: if the request has moved it, it has a new id, and sending the change again
- * with the old id would move it twice.
+ * Looks for the event that was saved by a request without a response. On some hubs an occurrence's
+ * id contains its time, so an occurrence that was moved has a new id. Sending the change again with
+ * the old id would then move the event twice.
  */
 export const readChangedEvent = async (body: EventBody): Promise<CalendarEvent | undefined> =>
   (await fetchEventsAt(pathOfRange(body))).find(

@@ -57,8 +57,9 @@ export function useEventForm(
   const snapshot = ref(serializeForm())
   const isChanged = computed(() => serializeForm() !== snapshot.value)
 
-  // The calendars may be loaded after the dialog has opened. Choosing the default one then doesn't
-  // count as a change by the user.
+  // The calendars may be loaded after the dialog has opened, and the default one is then
+  // preselected. This must not count as a change by the user, otherwise closing the dialog would
+  // ask whether to discard it.
   watch(defaultCalendarId, (id) => {
     if (form.value.calendarId) return
     const wasChanged = isChanged.value
@@ -70,7 +71,8 @@ export function useEventForm(
   watch(
     () => [form.value.startDate, form.value.startTime] as const,
     ([startDate, startTime]) => {
-      // The fields are empty while the user types a date.
+      // While the user types a date, the field is empty. Move the end only when the start is
+      // complete.
       if (!startDate || !startTime) return
       Object.assign(form.value, endAfterMove(form.value, lastStart))
       lastStart = { startDate, startTime }
@@ -108,8 +110,8 @@ export function useEventForm(
   }
 
   /**
-   * `send` gets the event's current id, which can change when it is moved, or undefined for a new
-   * event.
+   * `send` gets the event's current id, because moving an event can change its id. For a new event
+   * the id is undefined, unless an earlier attempt has created the event after all.
    */
   async function save<R>(send: (body: EventBody, id?: string) => Promise<R>): Promise<R> {
     const ownBody = body()

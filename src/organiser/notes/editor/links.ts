@@ -2,8 +2,9 @@ const ALLOWED_SCHEME = /^(https?|mailto|tel):/i
 const OTHER_SCHEME = /^[a-z][a-z0-9+.-]*:(?!\d)/i
 
 /**
- * Returns the address for a link, or null if it isn't a web, mail or phone address. The text was
- * typed by the user or comes from a note. Without a scheme it is a web address.
+ * Returns the address for a link, or null if the text isn't a web, mail or phone address. The text
+ * was typed by the user or comes from a note. If it has no scheme, `https://` or `mailto:` is
+ * added.
  */
 export function linkAddress(typedAddress: string | null | undefined): string | null {
   const text = typedAddress?.trim() ?? ''
@@ -14,7 +15,7 @@ export function linkAddress(typedAddress: string | null | undefined): string | n
   return !/\s/.test(text) && !/^[/#?.]/.test(text) && isAddress(address) ? address : null
 }
 
-/** `URL.canParse` is missing in Safari 16 and in Chrome before 120. */
+/** Replaces `URL.canParse`, which is missing in Safari 16 and in Chrome before 120. */
 function isAddress(text: string) {
   try {
     return Boolean(new URL(text))
