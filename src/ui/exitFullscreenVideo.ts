@@ -24,8 +24,8 @@ export async function exitFullscreenVideo() {
   if (!(document.fullscreenElement instanceof HTMLVideoElement)) return
   exitedAt = performance.now()
   await document.exitFullscreen().catch(() => {})
-  // A dialog that opened below the video couldn't take the focus, so keys would go to the page
-  // beneath it.
+  // A dialog that opened below the video couldn't take the focus. Focus it now, otherwise keys
+  // would go to the page beneath it.
   const dialogs = document.querySelectorAll<HTMLElement>('[role=dialog], [role=alertdialog]')
   ;[...dialogs].at(-1)?.focus()
 }

@@ -23,7 +23,7 @@ export const setAppServices = (services: AppServices) => {
 export function useRequestToasts() {
   let isGone = false
   onScopeDispose(() => (isGone = true))
-  // A component in `<KeepAlive>` can't show the error either while it is inactive.
+  // While a component in `<KeepAlive>` is inactive, the user can't see an error in it either.
   if (getCurrentInstance()) {
     onDeactivated(() => (isGone = true))
     onActivated(() => (isGone = false))

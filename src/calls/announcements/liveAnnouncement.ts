@@ -6,7 +6,7 @@ import { startTalk } from '../talks'
 
 export type AnnounceTargets = 'all' | 'panels' | 'apps'
 
-/** True while this device broadcasts a live announcement. It can only make one at a time. */
+/** True while this device broadcasts a live announcement. A device can only make one at a time. */
 const live = ref(false)
 let capture: BlockCapture | undefined
 let endTalk = () => {}

@@ -109,7 +109,8 @@ export const useCallStore = defineStore('call', () => {
 
   function onConnectionLost(call: LocalCall) {
     leaveCall(call)
-    // Otherwise this call would take the id that the hub sends for the next call.
+    // Forget that this call waits for an id. Otherwise it would take the id that the hub sends for
+    // the next call.
     callsWithoutId = callsWithoutId.filter((other) => other !== call)
     const name = nameOfCall(call)
     if (call.status === 'calling') useToast().info(notAnsweredText(name))
