@@ -24,8 +24,8 @@ export interface VoiceLinkOptions {
   /** Called for each ICE candidate of this device. Send it to the other side. */
   onCandidate: (candidate: RTCIceCandidateInit) => void
   /**
-   * Called when the other side adds a track. It always gets the same stream, with all tracks so
-   * far.
+   * Called when the other side adds a track. `stream` is the same object each time, with all tracks
+   * so far.
    */
   onStream?: (stream: MediaStream) => void
   onConnected?: () => void

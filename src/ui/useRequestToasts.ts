@@ -32,7 +32,7 @@ export function useRequestToasts() {
   return () => {
     const isSameSession = appServices.sameSession()
     const page = isGone ? '' : appServices.pageName()
-    /** If the user has left the page, the toast names it. */
+    /** If the user has left the page, the toast names the page. */
     const showError = (reason: string) => {
       if (isSameSession())
         appServices.toast('error', isGone && page ? `${reason} (${page})` : reason)

@@ -16,7 +16,8 @@ export const isLive = readonly(live)
 /**
  * Broadcasts this device's microphone to the household until `stopLiveAnnouncement`. The broadcast
  * also ends when a call begins on this device, because the call isn't meant for the whole house. If
- * the connection to the hub or the microphone is lost, it ends, too, and `onLost` is called.
+ * the hub is out of reach or the microphone is unplugged, the broadcast ends and `onLost` is
+ * called.
  */
 export async function startLiveAnnouncement(
   targets: AnnounceTargets = 'all',

@@ -28,7 +28,7 @@ const JOIN_WINDOW_MS = 30_000
 const CLOCK_TOLERANCE_MS = 60_000
 /**
  * A call that has been ringing for this long is removed if the hub is offline. No visitor waits
- * longer, so the call must have ended, and its event was missed.
+ * longer, so the call must be over, and only the event for its end was missed.
  */
 const MAX_RING_MS = 180_000
 /** The wait before another request if the hub was busy or out of reach. */
@@ -166,7 +166,7 @@ export const useIntercomStore = defineStore('intercom', () => {
 
   function markAnswered(callId: string) {
     updateActiveCall(callId, { status: 'active', answeredAt: now() })
-    // Another door may still be ringing.
+    // Another door may still be ringing. If so, show its call now.
     if (hasOtherCalls) void loadActiveCalls()
   }
 

@@ -28,7 +28,7 @@ export const useCallStore = defineStore('call', () => {
    * order.
    */
   let callsWithoutId: LocalCall[] = []
-  /** Events that couldn't be sent. They go out on the next connection. */
+  /** Events that couldn't be sent. They are sent when the hub is connected again. */
   let unsentEvents: [event: string, payload: object][] = []
 
   const activeCall = computed(() => currentCall.value?.record ?? null)
@@ -216,7 +216,8 @@ export const useCallStore = defineStore('call', () => {
   onHubEvent<PeopleCall & { offer?: SessionDescription }>(
     'people:call:incoming',
     ({ offer, ...record }) => {
-      // The event also arrives over the cloud's relay, but a call can't be answered there.
+      // The event also arrives over the cloud's relay. Ignore it then, because calls can't be
+      // answered over the relay.
       if (callById(record.id) || !useSocketStore().connected) return
       addCall({ type: record.type, record, pendingOffer: offer })
     },

@@ -163,7 +163,8 @@ export const useSystemStatusStore = defineStore('systemStatus', () => {
     void fetchStatusValues()
   })
 
-  // The hub doesn't send events again that were missed while disconnected.
+  // Load everything after each connect, because the hub doesn't repeat events that were missed
+  // while disconnected.
   onHubConnect(() => void loadAll())
 
   onSessionEnd(() => {
