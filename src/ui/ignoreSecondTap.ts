@@ -91,7 +91,7 @@ export function ignoreSecondTap(): void {
   guard.ariaHidden = 'true'
   guard.className = 'pointer-events-auto fixed z-56 size-16 -translate-1/2'
   Object.assign(guard.style, { left: `${tap.x}px`, top: `${tap.y}px` })
-  // A click on the guard mustn't take the focus from the focused element.
+  // A click on the guard mustn't take the focus away, for example from a text field.
   guard.addEventListener('mousedown', (event) => event.preventDefault())
   document.body.append(guard)
   setTimeout(() => guard.remove(), tap.byMouse ? left : Math.min(left, LATE_CLICK_MS))

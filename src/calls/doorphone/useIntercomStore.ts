@@ -304,7 +304,7 @@ export const useIntercomStore = defineStore('intercom', () => {
       console.error('[IntercomStore] Error opening door:', reason)
       if (!isHubUnavailable(reason)) return false
       // Perhaps only the response was lost, and the door is open after all. The hub's list of calls
-      // has `doorOpened`.
+      // shows whether it was opened.
       await withTimeout(TIMEOUT_MS, loadActiveCalls())
       return ongoingCall.value?.id === callId && ongoingCall.value.doorOpened === true
     } finally {

@@ -32,7 +32,7 @@ export function useNewNotifications(onCaughtUp: () => Promise<void>) {
   const newNotificationHook = createEventHook<[Notification]>()
   /**
    * The ids of the newest notifications at the last connect. After a reconnect, the notifications
-   * above them in the hub's list are new. Timestamps can't show this, because a device's clock may
+   * above these in the hub's list are new. Timestamps can't show this, because a device's clock may
    * be minutes off. `announcedIds` has the critical notifications that were announced already.
    */
   let knownIds: Set<string> | null = null
