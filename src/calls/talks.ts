@@ -13,16 +13,17 @@ export const countTalks = () => talks.length
 export const isTalking = computed(() => talks.length > 0)
 
 /**
- * Lets a new call speak and listen, and puts the calls before it on hold. So a visitor at the door
- * doesn't overhear another call.
+ * Registers a new call or live announcement, and puts earlier calls on hold. Otherwise a visitor at
+ * the door could overhear another call.
  * `setOnHold` is called with true when a later call begins, and with false when that call is over.
  * The returned function ends this call.
  */
 export function startTalk(setOnHold: SetOnHold): () => void {
   const previousTalk = talks.at(-1)
   talks.push(setOnHold)
-  // Call this only after `push`. A live announcement doesn't wait on hold but ends, which removes
-  // it from `talks`. If it were the last entry then, its removal would resume the call before it.
+  // Call `previousTalk` only after `push`. A live announcement doesn't wait on hold but ends, and
+  // then removes itself from `talks`. If it were still the last entry, its removal would resume the
+  // call before it.
   previousTalk?.(true)
   return () => {
     const index = talks.indexOf(setOnHold)

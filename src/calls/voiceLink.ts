@@ -3,13 +3,13 @@ import { closeMicrophone, openMicrophone, microphoneErrorText } from '@/media/au
 import { startTalk } from './talks'
 
 /*
- * The microphone and the WebRTC connection of calls between users and wall panels. Offers, answers
- * and candidates are sent by the stores that use this. Calls at the door are in `IntercomPlayer`.
+ * The microphone and the WebRTC connection of calls between users and wall panels. The stores of
+ * these calls send the offers, answers and candidates. Calls at the door are in `IntercomPlayer`.
  */
 
 /**
- * Only needed if one side isn't at home. Two devices in the same home find each other without a
- * server.
+ * STUN servers, for calls between different networks. Two devices in the same home find each other
+ * without a server.
  */
 export const callIceServers = publicServices.iceServers
 
@@ -24,8 +24,8 @@ export interface VoiceLinkOptions {
   /** Called for each ICE candidate of this device. Send it to the other side. */
   onCandidate: (candidate: RTCIceCandidateInit) => void
   /**
-   * Called when the other side adds a track. It always gets the same stream, with all tracks so
-   * far.
+   * Called when the other side adds a track. `stream` is the same object each time, with all tracks
+   * so far.
    */
   onStream?: (stream: MediaStream) => void
   onConnected?: () => void
@@ -38,8 +38,8 @@ export type VoiceLink = ReturnType<typeof createVoiceLink>
 /**
  * Creates the connection for one call. The microphone stays closed until `open`, `offer` or
  * `answer` is called.
- * `close` may be called at any time. If one of these functions is still running then, it resolves
- * to undefined, and the microphone is closed as soon as the browser has opened it.
+ * `close` may be called at any time. If `open`, `offer` or `answer` is still running then, it
+ * resolves to undefined, and the microphone is closed as soon as the browser has opened it.
  */
 export function createVoiceLink(options: VoiceLinkOptions) {
   let peer: RTCPeerConnection | undefined
@@ -114,7 +114,7 @@ export function createVoiceLink(options: VoiceLinkOptions) {
     }))
 
   /**
-   * Runs a step with the open connection. If the link is closed meanwhile, it returns undefined
+   * Runs `step` with the open connection. If the link is closed meanwhile, returns undefined
    * instead of throwing.
    */
   async function unlessClosed<T>(
@@ -167,13 +167,13 @@ export function createVoiceLink(options: VoiceLinkOptions) {
         await applyRemoteDescription(peer, offer)
         return applyLocalDescription(peer, await peer.createAnswer())
       }),
-    /** Takes the other side's answer to the offer that was made here. */
+    /** Takes the other side's answer to the offer that this device has made. */
     async takeAnswer(answer: SessionDescription) {
       if (peer) await unlessClosed((peer) => applyRemoteDescription(peer, answer))
     },
     /**
-     * Takes a candidate of the other side. It may arrive before the offer or answer, and then waits
-     * for it.
+     * Takes an ICE candidate of the other side. If it arrives before the other side's offer or
+     * answer, it is added after that.
      */
     async addCandidate(candidate: RTCIceCandidateInit) {
       await remoteReady

@@ -40,8 +40,8 @@ export const localeCatalogs: Partial<Record<Locale, Catalog>> = {
 }
 
 /**
- * Returns a language's catalog merged with its texts from `supplement.ts`. Only the groups that
- * change are copied.
+ * Returns a language's catalog merged with its texts from `supplement.ts`. `localeCatalogs` itself
+ * stays unchanged.
  */
 export function fullCatalog(locale: Locale): Catalog {
   return mergeTexts(localeCatalogs[locale] ?? {}, supplement[locale])

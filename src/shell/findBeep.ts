@@ -32,7 +32,7 @@ export async function playFindBeep(): Promise<void> {
     tone.start(start)
     tone.stop(start + 1)
   } catch {
-    // If the phone can't play sound, it has at least reported its position.
+    // Ignore that the phone can't play sound: it has already sent its position to the hub.
     endAudioUse()
   }
 }

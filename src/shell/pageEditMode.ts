@@ -15,7 +15,7 @@ export function publishPageEditMode(mode: PageEditMode): void {
   openPageEditMode.value = mode
   if (!getCurrentScope()) return
   onScopeDispose(() => {
-    // The next page is mounted before this one is gone, and may have set its own edit mode already.
+    // Keep the edit mode of the next page, which is mounted before this page is gone.
     if (openPageEditMode.value === mode) openPageEditMode.value = null
   })
 }

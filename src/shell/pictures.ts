@@ -19,8 +19,9 @@ export const userPictureUrl = (userId: string) => hubPictureUrl(userPictureAddre
 const renewalTimes = shallowReactive(new Map<string, number>())
 
 /**
- * Makes every view of this picture load it again. Call it after a picture was replaced: the hub may
- * keep its address, and the browser would go on showing the old picture from its cache.
+ * Makes every view of this picture load it again. Call it after a picture was replaced: the new
+ * picture may have the same address, and the browser would go on showing the old one from its
+ * cache.
  */
 export function renewPicture(address: string | null | undefined) {
   const url = hubFileUrl(address)?.href

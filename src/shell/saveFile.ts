@@ -32,7 +32,8 @@ function download(content: Blob, name: string) {
   link.href = address
   link.download = name
   link.click()
-  // The browser only starts reading the file after this task.
+  // Don't revoke the address at once, because the browser only starts reading the file after this
+  // task.
   setTimeout(() => URL.revokeObjectURL(address), 1000)
 }
 
@@ -40,7 +41,7 @@ async function writeDocument(content: Blob, name: string): Promise<string> {
   const filesystem = nativePlugin('Filesystem')
   if (!filesystem) throw new Error(translate('savedFile.unsupported'))
   // The name of a camera or backup may contain characters that aren't allowed in file names.
-  // Browsers replace the same ones.
+  // Replace them, as browsers do for downloads.
   const path = name.replace(/^\.+|[\\/:*?"<>|\p{Cc}]/gu, '_')
   const file = { path, directory: 'DOCUMENTS' } as const
   await filesystem.writeFile({

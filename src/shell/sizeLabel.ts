@@ -1,6 +1,5 @@
 const KB = 1024
 
-/** Formats a file size, such as "1.5 MB". */
 export function sizeLabel(bytes: number): string {
   if (bytes < KB) return `${bytes} B`
   if (bytes < KB ** 2) return `${(bytes / KB).toFixed(1)} KB`

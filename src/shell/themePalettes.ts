@@ -22,7 +22,8 @@ export function colorForMode(mode: ThemeMode, color: string | undefined): ThemeC
 }
 
 /**
- * Inline styles of the circle that shows a colour in the settings. Black has none for light mode.
+ * Inline styles of the circle that shows a colour in the settings. Black has no `lightSwatch`,
+ * because only dark mode offers it.
  */
 export interface ThemeSwatch {
   label: string

@@ -39,9 +39,9 @@ export function useHousehold() {
     dueReminder: computed(() => reminders.recentlyDue?.title ?? null),
 
     /**
-     * Loads everything that has no live events: alarms, timers and reminders set by other users,
-     * and what was read on another device. Called whenever the user drawer opens, and regularly
-     * while it is open.
+     * Loads what may have changed without a live event: alarms, timers and reminders set by other
+     * users, and notifications read on another device. Called whenever the user drawer opens, and
+     * regularly while it is open.
      */
     load() {
       if (!hasHome.value) return

@@ -20,8 +20,8 @@ export const useSystemStore = defineStore('system', () => {
     imageUrl.value = undefined
   })
 
-  // `DefaultLayout` loads this when it is created, but it isn't created again when the user
-  // switches to another hub.
+  // `DefaultLayout` loads the name and picture only once, when it is created. After the user has
+  // switched to another hub, they have to be loaded again.
   onSessionStart(() => void load())
 
   async function load() {

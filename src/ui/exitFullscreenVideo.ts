@@ -8,8 +8,9 @@ const LEAVING_MS = 3000
 let exitedAt = -Infinity
 
 /**
- * True for 3 s after a video's full screen was left. When the doorbell rings, the user may press
- * Escape to leave the video themselves, and that mustn't reject the call.
+ * True for 3 s after the app has ended a video's full screen, for example because the doorbell
+ * rings. The user may press Escape at the same moment to leave the video, and that mustn't reject
+ * the call.
  */
 export const justExitedFullscreen = () => performance.now() - exitedAt < LEAVING_MS
 
@@ -24,8 +25,8 @@ export async function exitFullscreenVideo() {
   if (!(document.fullscreenElement instanceof HTMLVideoElement)) return
   exitedAt = performance.now()
   await document.exitFullscreen().catch(() => {})
-  // A dialog that opened below the video couldn't take the focus, so keys would go to the page
-  // beneath it.
+  // A dialog that opened below the video couldn't take the focus. Focus it now, otherwise keys
+  // would go to the page beneath it.
   const dialogs = document.querySelectorAll<HTMLElement>('[role=dialog], [role=alertdialog]')
   ;[...dialogs].at(-1)?.focus()
 }

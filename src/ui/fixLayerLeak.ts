@@ -3,9 +3,10 @@ import { watch } from 'vue'
 import { context } from '../../node_modules/reka-ui/dist/DismissableLayer/context.js' // eslint-disable-line no-restricted-imports
 
 /**
- * Fixes a memory leak. A reactive set keeps a reference to everything that was ever looked up in
- * it, and the library looks up each dialog and menu in this one. So closed dialogs would stay in
- * memory with all their content. A new set frees them. This file can be deleted once the test of
+ * Fixes a memory leak. Vue's reactive sets keep a reference to everything that was ever looked up
+ * in them, and the library looks up each dialog and menu in
+ * `layersWithOutsidePointerEventsDisabled`. So closed dialogs would stay in memory with all their
+ * content. Replacing the set by a new one frees them. This file can be deleted once the test of
  * closed dialogs in `tests/devices.spec.ts` passes without it.
  */
 watch(

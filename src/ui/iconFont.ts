@@ -8,8 +8,8 @@ const retryDelay = 5_000
 const bundledNames = new Set(names.split(' '))
 
 /**
- * The font that is loaded now. The first one has only the icons that the code names. The full one
- * replaces it when a record of the home names another icon.
+ * The icon font in use. At first this is a small font with only the icons that the code names. The
+ * full font replaces it when a record of the home names another icon.
  */
 const font = shallowRef<FontFace | null>(null)
 const requestedUrls = new Set<string>()

@@ -12,8 +12,9 @@ let tap = { x: 0, y: 0, at: -Infinity, eventTime: -Infinity, byMouse: true }
 /** True if the last tap has closed something. A second tap in the same place is then ignored. */
 let hasTapClosedSomething = false
 /**
- * True during such a second tap. The time comes from the event's timestamp, because a slow device
- * may deliver the tap long after the guard element is gone.
+ * True during a second tap that has to be ignored. `onPointerDown` compares the timestamps of the
+ * two taps' events, because a slow device may deliver the second tap long after the guard element
+ * is gone.
  */
 let isSecondTap = false
 /**
@@ -77,8 +78,8 @@ globalThis.addEventListener?.('keydown', () => (tap.at = tap.eventTime = -Infini
 
 /**
  * Ignores a second tap in the same place for 400 ms. Call it after a tap has closed something or
- * opened another page: otherwise a double tap would press what is there now. Clicks elsewhere work
- * at once.
+ * opened another page. Otherwise a double tap would also press whatever has appeared under the
+ * finger. Clicks elsewhere work at once.
  */
 export function ignoreSecondTap(): void {
   needsGuard = isPressed
@@ -90,7 +91,7 @@ export function ignoreSecondTap(): void {
   guard.ariaHidden = 'true'
   guard.className = 'pointer-events-auto fixed z-56 size-16 -translate-1/2'
   Object.assign(guard.style, { left: `${tap.x}px`, top: `${tap.y}px` })
-  // Keeps the focus where it is.
+  // A click on the guard mustn't take the focus away, for example from a text field.
   guard.addEventListener('mousedown', (event) => event.preventDefault())
   document.body.append(guard)
   setTimeout(() => guard.remove(), tap.byMouse ? left : Math.min(left, LATE_CLICK_MS))

@@ -13,7 +13,7 @@ interface FocusPlace {
   button: HTMLElement
   /** The button and the elements around it, up to its dialog or the whole page. */
   ancestors: Ancestor[]
-  /** If the button is in a dialog: where that dialog was opened from. */
+  /** If the button is in a dialog: the button that opened this dialog. */
   dialogOpener?: FocusPlace
   page: string
 }
@@ -42,8 +42,8 @@ export function returnFocus(event: Event) {
   const hasNewFocus = active && active !== document.body && !panel.contains(active)
   if (!place) return
   if (hasNewFocus) {
-    // Another dialog has replaced this one. When that closes, the focus returns to where this one
-    // was opened from.
+    // Another dialog has replaced the closing one. When that dialog closes as well, the focus
+    // returns to the button that opened the first one.
     const next = active.closest(dialogSelector)
     if (next && !openedFrom.has(next)) openedFrom.set(next, place)
     return
@@ -83,7 +83,8 @@ function passFocusOn(place: FocusPlace) {
     const successor = isUsable(from.button) ? from.button : findSuccessor(from)
     if (!successor) continue
     focusOn(successor)
-    // The button may still be removed, when the hub confirms that the row was deleted.
+    // The row may only disappear later, when the hub confirms the deletion. The focus then has to
+    // move on from this button.
     if (from.button.isConnected) watchRemoval(from)
     return
   }

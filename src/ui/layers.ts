@@ -13,8 +13,8 @@ export const layers = shallowReactive<Layer[]>([])
 /**
  * While `isOpen` is true, the browser's Back calls `close` instead of leaving the page. `close`
  * does the same as the overlay's close button, and may refuse or ask first.
- * Set `isPartOfPage` for a part of the page itself: Back then closes everything else first, even
- * what opened earlier.
+ * Set `isPartOfPage` for something that lies in the page, not on top of it, such as a detail view
+ * in place of its list. Back then closes dialogs and menus first, even those that opened earlier.
  */
 export function useCloseOnBack(
   isOpen: WatchSource<unknown>,
@@ -24,8 +24,8 @@ export function useCloseOnBack(
   const layer = { close }
   function add() {
     if (!isPartOfPage) return layers.push(layer)
-    // Such a part appears under the finger and has no `UiDoubleTapGuard`, so a second tap has to be
-    // ignored here.
+    // A part of the page, such as a detail view, appears under the finger. Unlike dialogs it has no
+    // `UiDoubleTapGuard`, so a second tap has to be ignored here.
     ignoreSecondTap()
     return layers.unshift(layer)
   }

@@ -15,9 +15,9 @@ export function guardNextRow(button: Element, icon: string | undefined) {
   if (!list || !row) return
   keepFocus(button)
 
-  // If the rows are keyed by their index, Vue removes the last element instead of this row, so the
-  // number of rows has to be compared too. That only works right after the click, when a form
-  // removes its row. Later, the number can change for other reasons.
+  // If the rows are keyed by their index, Vue removes the last element instead of this row, so
+  // compare the number of rows as well. Do this only right after the click, when a form removes its
+  // row. Later, the number can change for other reasons.
   let rowsBefore = list.childElementCount
   setTimeout(() => (rowsBefore = 0))
 
@@ -27,6 +27,6 @@ export function guardNextRow(button: Element, icon: string | undefined) {
     list.animate?.({ pointerEvents: ['none', 'none'] }, 400)
   })
   observer.observe(list, { childList: true })
-  // If the user clicks in the row again, they have cancelled the deletion.
+  // If the user can click in the row again, it wasn't deleted: they have cancelled the deletion.
   row.addEventListener('click', () => observer.disconnect(), { capture: true, once: true })
 }

@@ -7,7 +7,7 @@ const isTextField = (element: EventTarget | null): element is TextField =>
 
 /**
  * Remembers the original text of each field that the user edits. Fields that are no longer in the
- * page count as well, such as those of an earlier step.
+ * page count as well, because a dialog with several steps removes the fields of earlier steps.
  */
 export function trackTypedText() {
   const originalTexts = new Map<TextField, string>()

@@ -14,7 +14,7 @@ export interface OutcomeTexts {
    * elsewhere.
    */
   errorPrefix?: string
-  /** What the console calls the failure. Defaults to `failed`. */
+  /** The text for the console after a failure. Defaults to `failed`. */
   log?: string
   /**
    * The request changes nothing. If it fails after the user has left the page, no toast is shown.

@@ -11,8 +11,8 @@ export function useDisabledButton(
 ) {
   const hasFocus = ref(false)
   /**
-   * A `blur` also comes when the whole window loses the focus, but then the button is still the
-   * active element.
+   * The button also gets a `blur` when the whole window loses the focus. But it is still the active
+   * element then, so `hasFocus` stays true.
    */
   const updateHasFocus = ({ target }: FocusEvent) => {
     hasFocus.value = document.activeElement === target

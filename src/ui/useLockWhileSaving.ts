@@ -6,17 +6,17 @@ type ElementRef = Readonly<Ref<HTMLElement | null>>
 
 const BUSY_SELECTOR = '[aria-busy="true"]'
 /**
- * These fields become read-only, because text can also be entered without clicks and keys, for
+ * The fields that become read-only, because text can also be entered without clicks and keys, for
  * example by dictation. For all other controls it is enough that `blockInput` blocks clicks and
- * keys. Read-only date fields would also hide their calendar icon.
+ * keys. Date and time fields aren't included, because their icon would disappear.
  */
 const TEXT_FIELDS = 'textarea, input:not([type=date], [type=time])'
 
 /**
  * Locks the fields of a dialog while it saves, because text that is typed meanwhile would be lost.
- * While the last button in the footer is `loading`, all of them are locked. While the submit button
- * of a form in the dialog is, only that form is locked. The fields look the same, can be read and
- * keep the focus.
+ * While the last button in the footer is `loading`, all fields are locked. While the submit button
+ * of a form in the dialog is `loading`, only the fields of that form are locked. Locked fields look
+ * the same, can be read and keep the focus.
  */
 export function useLockWhileSaving(
   content: ElementRef,
@@ -58,7 +58,7 @@ export function useLockWhileSaving(
   function unlock() {
     lockedPart?.removeAttribute('data-held')
     for (const field of fields) field.readOnly = false
-    // A control that was disabled during the save has lost the focus.
+    // If the focused control was disabled during the save, it has lost the focus. Focus it again.
     const active = document.activeElement
     const isLost = active === document.body || active === content.value?.parentElement
     if (isLost && lockedPart?.isConnected) focusedElement?.focus({ preventScroll: true })

@@ -26,8 +26,8 @@ export function useNearViewport(element: Ref<HTMLElement | null>): Ref<boolean> 
     // have to be in that frame, so measure them now.
     const { top, bottom } = watchedElement.getBoundingClientRect()
     isNearViewport.value = top < window.innerHeight + MARGIN_PX && bottom > -MARGIN_PX
-    // `rootMargin` only extends the observer's root. So the root has to be the scroll container,
-    // which would otherwise cut the margin off.
+    // `rootMargin` only extends the observer's root, and a scroll container inside the root would
+    // cut the margin off. So the scroll container itself has to be the root.
     watcher = watcherOf(watchedElement.closest('[data-page-scroll], main') ?? document)
     watcher.listeners.set(watchedElement, (isNear) => (isNearViewport.value = isNear))
     watcher.observer.observe(watchedElement)

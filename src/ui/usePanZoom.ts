@@ -64,8 +64,8 @@ export function usePanZoom(
   let fitOffset = { x: initialOffsetX, y: initialOffsetY }
 
   /**
-   * The view's position on the screen. It is kept during a drag, so that it needn't be measured at
-   * each step.
+   * The view's position on the screen. It is cached during a drag, so that it needn't be measured
+   * each time the pointer moves.
    */
   let dragRect: DOMRect | undefined
   const measure = () => dragRect ?? element.value?.getBoundingClientRect()

@@ -23,7 +23,7 @@ export const setAppServices = (services: AppServices) => {
 export function useRequestToasts() {
   let isGone = false
   onScopeDispose(() => (isGone = true))
-  // A component in `<KeepAlive>` can't show the error either while it is inactive.
+  // While a component in `<KeepAlive>` is inactive, the user can't see an error in it either.
   if (getCurrentInstance()) {
     onDeactivated(() => (isGone = true))
     onActivated(() => (isGone = false))
@@ -32,7 +32,7 @@ export function useRequestToasts() {
   return () => {
     const isSameSession = appServices.sameSession()
     const page = isGone ? '' : appServices.pageName()
-    /** If the user has left the page, the toast names it. */
+    /** If the user has left the page, the toast names the page. */
     const showError = (reason: string) => {
       if (isSameSession())
         appServices.toast('error', isGone && page ? `${reason} (${page})` : reason)

@@ -16,7 +16,7 @@ interface SliderOptions {
   end: (kept: boolean) => void
 }
 
-/** A finger can move this many pixels before the browser decides whether it scrolls. */
+/** A finger can move this many pixels before the browser decides whether the page scrolls. */
 export const SCROLL_SLOP = 16
 
 /**

@@ -5,16 +5,17 @@ export type StatusTone = 'neutral' | 'good' | 'warn' | 'bad' | 'info'
 export interface StatusLine {
   text: string
   tone: StatusTone
-  /** Shows a text for 3 s, or for `ms`. With Infinity it stays until the next one. */
+  /**
+   * Shows a text for 3 s, or for `ms`. With Infinity the text stays until the next `show` or
+   * `clear`.
+   */
   show(text: string, tone?: StatusTone, ms?: number): void
   clear(): void
 }
 
 const SHOWN_MS = 3_000
 
-/**
- * Holds a short message for the place that it is about, such as "Saved" or the reason for an error.
- */
+/** Holds the text for a `UiStatusLine`, such as "Saved" or the reason for an error. */
 export function useStatusLine(): StatusLine {
   let timer: ReturnType<typeof setTimeout> | undefined
 

@@ -9,8 +9,8 @@ interface Point {
 /** The view that the gestures move. Points are in window coordinates. */
 interface View {
   /**
-   * Called when a gesture starts. The view doesn't move on the screen until `release`, so its
-   * position can be kept.
+   * Called when a gesture starts. Until `release` is called, the view's own place on the screen
+   * doesn't change, so it needs to be measured only once.
    */
   hold: () => void
   release: () => void
@@ -138,7 +138,8 @@ export function useViewGestures(
   }
 
   function onWheel(event: WheelEvent) {
-    // Ctrl with the wheel, or two fingers on a trackpad, zooms the whole page.
+    // Let the browser zoom the whole page. `ctrlKey` is true for Ctrl with the wheel, and also when
+    // two fingers pinch on a trackpad.
     if (event.ctrlKey) return
     event.preventDefault()
     view.step(event.clientX, event.clientY, -Math.sign(event.deltaY))

@@ -6,7 +6,7 @@ import { startTalk } from '../talks'
 
 export type AnnounceTargets = 'all' | 'panels' | 'apps'
 
-/** True while this device broadcasts a live announcement. It can only make one at a time. */
+/** True while this device broadcasts a live announcement. A device can only make one at a time. */
 const live = ref(false)
 let capture: BlockCapture | undefined
 let endTalk = () => {}
@@ -16,7 +16,8 @@ export const isLive = readonly(live)
 /**
  * Broadcasts this device's microphone to the household until `stopLiveAnnouncement`. The broadcast
  * also ends when a call begins on this device, because the call isn't meant for the whole house. If
- * the connection to the hub or the microphone is lost, it ends, too, and `onLost` is called.
+ * the hub is out of reach or the microphone is unplugged, the broadcast ends and `onLost` is
+ * called.
  */
 export async function startLiveAnnouncement(
   targets: AnnounceTargets = 'all',

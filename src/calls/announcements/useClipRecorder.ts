@@ -5,8 +5,8 @@ import { closeMicrophone, openMicrophone } from '@/media/audio/microphone'
 import { isTalking } from '../talks'
 
 /**
- * The hub expects this type. A browser that can't record WebM uses another format, but the
- * recording is still sent as this type.
+ * The hub expects WebM, so every recording is sent as this type, even if the browser can't record
+ * WebM and has used another format.
  */
 const MIME_TYPE = 'audio/webm'
 
@@ -61,7 +61,8 @@ export function useClipRecorder() {
         recording.clip = new Blob([data], { type: MIME_TYPE })
       }
     }
-    // A recorder also stops when the microphone is unplugged.
+    // The recorder also stops by itself when the microphone is unplugged. So `recording.stop` is
+    // called here as well, to stop the timer.
     newRecorder.onstop = () => {
       closeMicrophone(stream)
       if (recorder === newRecorder) recording.stop()
@@ -71,7 +72,7 @@ export function useClipRecorder() {
     ticker.resume()
   }
 
-  // Stop when a call begins, because what is said there isn't meant for the whole house.
+  // Stop recording when a call begins, because the call isn't meant for the whole house.
   whenever(isTalking, recording.stop)
   onScopeDispose(recording.stop)
   return recording

@@ -13,8 +13,8 @@ import type { UserDevice } from './userDevices'
 const ANNOUNCEMENT_MS = 10_000
 
 /**
- * The devices on which users run the app. The store also shows a toast for each announcement to
- * them.
+ * The devices on which users run the app. When this device receives an announcement, the store
+ * shows its text as a toast.
  */
 export const useUserDevicesStore = defineStore('userDevices', () => {
   const requestDevices = async () =>

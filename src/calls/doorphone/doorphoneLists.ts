@@ -80,8 +80,8 @@ export function doorphoneLists(error: Ref<string | null>) {
     )
   })
 
-  // Another page or device can turn a doorphone's auto-answer on or off. The list has to be loaded
-  // again then.
+  // Load the list again if a doorphone's auto-answer was turned on or off on another page or
+  // device.
   onHubEvent<AutoAnswer & { cameraId: string }>('camera:updated', (camera) => {
     const isOn = autoAnswerOf(camera)
     if (isOn !== undefined && isOn !== hasAutoAnswer(camera.cameraId)) void loadSIPDevices()

@@ -62,7 +62,8 @@ test('only the device that answers is in the call', async () => {
   const theirs = await ringAt('front-door-camera')
   await jonas('POST', `/calls/${theirs}/answer`)
   await isFree()
-  // The call is still in the hub's list, but loading the list doesn't bring it back here.
+  // The call is still in the hub's list. But it was answered on another device, so loading the list
+  // doesn't show it here again.
   await intercom.loadActiveCalls()
   expect(intercom.activeCall).toBeNull()
   await jonas('POST', `/calls/${theirs}/hangup`)

@@ -28,7 +28,7 @@ const JOIN_WINDOW_MS = 30_000
 const CLOCK_TOLERANCE_MS = 60_000
 /**
  * A call that has been ringing for this long is removed if the hub is offline. No visitor waits
- * longer, so the call must have ended, and its event was missed.
+ * longer, so the call must be over, and only the event for its end was missed.
  */
 const MAX_RING_MS = 180_000
 /** The wait before another request if the hub was busy or out of reach. */
@@ -71,8 +71,8 @@ export const useIntercomStore = defineStore('intercom', () => {
 
   const interruptedCall = shallowRef<IntercomCall | null>(null)
   /**
-   * The active call. While another door rings, `activeCall` is the ringing one, but this call
-   * continues.
+   * The call that was answered and still goes on. If another door rings during this call,
+   * `activeCall` becomes the ringing call, and `interruptedCall` holds this one.
    */
   const ongoingCall = computed(() => (isInCall.value ? activeCall.value : interruptedCall.value))
 
@@ -90,20 +90,20 @@ export const useIntercomStore = defineStore('intercom', () => {
    */
   let hasOtherCalls = false
   /**
-   * Set if this tab has answered or placed a call and the response was lost. If the hub has
-   * received the request, `matches` finds the call in its list.
+   * Set if this tab has answered or placed a call and the response was lost. If the request did
+   * reach the hub, `matches` recognises the call in the hub's list.
    */
   let unconfirmedCall: { matches: (call: IntercomCall) => boolean; expiresAt: number } | null = null
   /** The id of the latest call that was answered on another device. */
   let answeredElsewhereId: string | null = null
   /**
-   * Calls that were rejected or ended here while the hub was out of reach, by id. The hub is told
-   * when it is back.
+   * Calls that were rejected or ended here while the hub was out of reach, by id. The requests are
+   * sent again when the hub is back.
    */
   const unsentEndings = new Map<string, EndAction>()
   /**
-   * Goes up with every change of a call. If it has changed since a list was requested, that list is
-   * outdated.
+   * Counts the changes of calls. If a call changes while the hub's list is being requested, the
+   * list is outdated and is requested again.
    */
   let changeCount = 0
   const callLoads = latestWins()
@@ -115,8 +115,8 @@ export const useIntercomStore = defineStore('intercom', () => {
    */
   const isOwnCallId = (callId: string) => callId === ownCallId.value
   /**
-   * True if this device joins the call without a tap, because the hub answers that door by itself.
-   * A tab that is in a call of its own doesn't join.
+   * True if this device joins a call without a tap, because the hub answers the doorphone by
+   * itself. A tab that is in a call of its own doesn't join.
    */
   const joinsAutomatically = ({ cameraId, direction }: IntercomCall) =>
     !ownCallId.value && direction === 'inbound' && doorphones.hasAutoAnswer(cameraId)
@@ -132,8 +132,8 @@ export const useIntercomStore = defineStore('intercom', () => {
   }
 
   /**
-   * Removes a call that has been ringing for too long, if the hub is offline: the event for its end
-   * may have been missed. While the hub is online, that event would have arrived.
+   * Called when a call has been ringing for too long. Removes the call only if the hub is offline,
+   * because then the event for the call's end may have been missed.
    */
   function removeMissedCall(callId: string) {
     if (hasIncomingCall.value && !hubOnline.value) removeCall(callId)
@@ -154,7 +154,10 @@ export const useIntercomStore = defineStore('intercom', () => {
     writeStored(OWN_CALL_KEY, callId, tabStorage)
   }
 
-  /** Makes this the tab's own call. If the tab was in a call with another door, that one ends. */
+  /**
+   * Makes a call the tab's own call. If the tab was in a call with another door, that call is
+   * ended.
+   */
   function joinCall(callId: string) {
     const previousCallId = ownCallId.value
     setOwnCall(callId)
@@ -163,7 +166,7 @@ export const useIntercomStore = defineStore('intercom', () => {
 
   function markAnswered(callId: string) {
     updateActiveCall(callId, { status: 'active', answeredAt: now() })
-    // Another door may still be ringing.
+    // Another door may still be ringing. If so, show its call now.
     if (hasOtherCalls) void loadActiveCalls()
   }
 
@@ -201,7 +204,8 @@ export const useIntercomStore = defineStore('intercom', () => {
       if (!calls.every(isRingingCall)) await deviceLoad
       if (!isLatest()) return await newestLoad
       if (initialChangeCount !== changeCount) return await loadActiveCalls()
-      // Ignore this list while a call is being answered here. The response to that will be newer.
+      // Ignore this list while "Answer" is being sent. The list may still show the call as ringing,
+      // and the response to "Answer" will be newer.
       if (answeringCallId.value) return
       const confirmedCall =
         unconfirmedCall &&
@@ -299,7 +303,8 @@ export const useIntercomStore = defineStore('intercom', () => {
     } catch (reason) {
       console.error('[IntercomStore] Error opening door:', reason)
       if (!isHubUnavailable(reason)) return false
-      // Only the response may have been lost. Check whether the door is open.
+      // Perhaps only the response was lost, and the door is open after all. The hub's list of calls
+      // shows whether it was opened.
       await withTimeout(TIMEOUT_MS, loadActiveCalls())
       return ongoingCall.value?.id === callId && ongoingCall.value.doorOpened === true
     } finally {
@@ -337,8 +342,8 @@ export const useIntercomStore = defineStore('intercom', () => {
     } catch (reason) {
       if (!isSame()) return null
       if (isHubUnavailable(reason)) {
-        // The call may have started although the response was lost. Look for it, because an
-        // unnoticed call would keep the door's line busy.
+        // Perhaps only the response was lost, and the call has started. Look for it in the hub's
+        // list, because an unnoticed call would keep the door's line busy.
         expectLostCall(
           (call) =>
             call.direction === 'outbound' &&

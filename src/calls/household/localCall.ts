@@ -13,11 +13,11 @@ export interface LocalCall {
   record: PeopleCall | null
   status: 'calling' | 'ringing' | 'active'
   readonly isOutgoing: boolean
-  /** The name to show until the record has one. */
+  /** The name of the called user or panel, shown as long as `record` has no name. */
   targetName: string | null
   /**
-   * True once this device's offer or answer was sent. Before that, the other side can't use
-   * candidates.
+   * True once this device's offer or answer was sent. Before that, the other side couldn't use ICE
+   * candidates, so they wait in `candidates`.
    */
   canSendCandidates: boolean
   /** The timestamp at which the call was answered. */
@@ -26,7 +26,7 @@ export interface LocalCall {
   remoteStream: MediaStream | null
   isMuted: boolean
   isVideoOff: boolean
-  /** ICE candidates of this device that wait until the other side can use them. */
+  /** ICE candidates of this device that weren't sent yet. */
   readonly candidates: RTCIceCandidateInit[]
   readonly link: VoiceLink
   /** Closes the microphone and the connection. */

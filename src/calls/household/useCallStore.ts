@@ -28,7 +28,7 @@ export const useCallStore = defineStore('call', () => {
    * order.
    */
   let callsWithoutId: LocalCall[] = []
-  /** Events that couldn't be sent. They go out on the next connection. */
+  /** Events that couldn't be sent. They are sent when the hub is connected again. */
   let unsentEvents: [event: string, payload: object][] = []
 
   const activeCall = computed(() => currentCall.value?.record ?? null)
@@ -109,7 +109,8 @@ export const useCallStore = defineStore('call', () => {
 
   function onConnectionLost(call: LocalCall) {
     leaveCall(call)
-    // Otherwise this call would take the id that the hub sends for the next call.
+    // Forget that this call waits for an id. Otherwise it would take the id that the hub sends for
+    // the next call.
     callsWithoutId = callsWithoutId.filter((other) => other !== call)
     const name = nameOfCall(call)
     if (call.status === 'calling') useToast().info(notAnsweredText(name))
@@ -215,7 +216,8 @@ export const useCallStore = defineStore('call', () => {
   onHubEvent<PeopleCall & { offer?: SessionDescription }>(
     'people:call:incoming',
     ({ offer, ...record }) => {
-      // The event also arrives over the cloud's relay, but a call can't be answered there.
+      // The event also arrives over the cloud's relay. Ignore it then, because calls can't be
+      // answered over the relay.
       if (callById(record.id) || !useSocketStore().connected) return
       addCall({ type: record.type, record, pendingOffer: offer })
     },

@@ -5,9 +5,9 @@ import { ref } from 'vue'
  * the result.
  */
 export function createSectionNav() {
-  /** On narrow screens, where the sidebar covers the page. */
+  /** True while the sidebar is open on a narrow screen, where it covers the page. */
   const sidebarOpen = ref(false)
-  /** On wide screens, where the sidebar is beside the page. */
+  /** True while the sidebar is open on a wide screen, where it is beside the page. */
   const desktopSidebarOpen = ref(true)
   const isDesktop = ref(window.innerWidth >= 768)
   const isActive = ref(false)

@@ -4,8 +4,8 @@ import { getAudioVolume } from '@/media/audio/audioQueue'
 import { canSpeak, speak as say } from '@/media/audio/speech'
 
 /**
- * If the browser starts a beep later than this, drop it: browsers block sound until the user
- * touches the page, and by then a beep would mean nothing.
+ * If the browser starts a beep later than this, drop it. Browsers block sound until the user
+ * touches the page, and by then the notification may be hours old.
  */
 const MAX_DELAY_MS = 2000
 
@@ -23,7 +23,10 @@ const volumeFor = (level: unknown) => (level === 'critical' ? 1 : getAudioVolume
 export const isUrgent = (level: unknown): level is keyof typeof beeps =>
   level === 'critical' || level === 'warning'
 
-/** Plays the beep of a notification. The phone app has notification sounds of its own. */
+/**
+ * Plays the beep of a notification. Does nothing in the phone app, which has notification sounds of
+ * its own.
+ */
 export async function beep(level: keyof typeof beeps): Promise<void> {
   if (isNativeApp()) return
   const { frequency, gain, starts, length } = beeps[level]

@@ -16,7 +16,9 @@ const looksByType: Record<string, Look> = {
   success: { icon: 'done', tone: 'text-good' },
   error: { icon: 'error', tone: 'text-bad' },
 }
-/** Toasts are looked up by `level` first, and by type only if there is no level. */
+/**
+ * The icons and colours of toasts, by `level`. Toasts without a level are looked up by their type.
+ */
 const toastLooks: Record<string, Look> = {
   ...looksByType,
   routine: { icon: 'schedule', tone: 'text-violet' },

@@ -31,18 +31,19 @@ const isFromAutomation = ({ notification_type }: Notification) =>
 export function useNewNotifications(onCaughtUp: () => Promise<void>) {
   const newNotificationHook = createEventHook<[Notification]>()
   /**
-   * Shows after a reconnect which notifications are new: the ids of the newest ones at the last
-   * connect. `announcedIds` has the ids of critical ones that were announced since. Timestamps
-   * can't tell, because a device's clock may be minutes off.
+   * The ids of the newest notifications at the last connect. After a reconnect, the notifications
+   * above these in the hub's list are new. Timestamps can't show this, because a device's clock may
+   * be minutes off. `announcedIds` has the critical notifications that were announced already.
    */
   let knownIds: Set<string> | null = null
   const announcedIds = new Set<string>()
   /**
-   * Collects the less important notifications that arrive together, in one turn of the event loop.
+   * Set while less important notifications arrive together, in one turn of the event loop. Only the
+   * newest of them is announced.
    */
   let pendingBatch: { wasEmpty: boolean; newest: Notification } | null = null
 
-  /** Announces a notification. `wasEmpty` means that the list was empty before. */
+  /** Announces a notification. `wasEmpty` means that the list of notifications was empty before. */
   function announce(notification: Notification, wasEmpty: boolean) {
     if (isAlert(notification) || isFromAutomation(notification)) announceAlways(notification)
     else announceNewest(notification, wasEmpty)
@@ -86,18 +87,18 @@ export function useNewNotifications(onCaughtUp: () => Promise<void>) {
       await onCaughtUp()
     } catch (reason) {
       console.error('[NotificationStore] Error reading what is new:', reason)
-      // Try again, because there may be an alert among the missed ones.
+      // Try again, because a critical notification may have been missed.
       if (isSame() && isHubUnavailable(reason)) retry.start()
     }
   }
 
-  /** Announces the critical ones that were missed, oldest first. */
+  /** Announces the critical notifications that were missed, oldest first. */
   function announceMissed(newest: Notification[]) {
     const previousIds = knownIds
     knownIds = new Set(newest.map(({ notification_id: id }) => id))
     if (!previousIds) return
-    // Only those above the first known id are new. If the user has deleted some on another device,
-    // older ones have moved up into this list.
+    // The list begins with the newest, so only notifications before the first known one are new.
+    // Unknown ones after it are old: they moved up into this list when the user deleted others.
     const firstKnownIndex = newest.findIndex(({ notification_id: id }) => previousIds.has(id))
     newest
       .slice(0, firstKnownIndex < 0 ? undefined : firstKnownIndex)

@@ -13,7 +13,7 @@ import type {
 } from './types'
 import { useNewNotifications } from './useNewNotifications'
 
-/** The longest list that live events may build up. A page can stay open for months. */
+/** Live events don't make the list longer than this, because a page can stay open for months. */
 const MAX_LIVE_NOTIFICATIONS = 500
 
 /** The signed-in user's notifications. New ones arrive as live events on every page. */

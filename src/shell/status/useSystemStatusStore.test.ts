@@ -32,7 +32,7 @@ test('many value changes lead to a single request', async () => {
 test('a new alert is loaded from the hub, and a resolved one disappears without a request', async () => {
   const start = reads()
   hub.home.setValue('nursery-window', 'state', true)
-  // One request follows from the event that the hub emits, one from the changed value.
+  // The store sends two requests: one after the hub's `system_event`, one after the changed value.
   await vi.waitFor(() => expect(reads()).toBe(start + 2))
   await vi.waitFor(() => expect(shown()).toEqual(['nursery-window']))
   expect(status.highestSeverity).toBe('alert')

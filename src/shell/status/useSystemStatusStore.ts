@@ -140,8 +140,8 @@ export const useSystemStatusStore = defineStore('systemStatus', () => {
   onHubEvent<DeviceValueChange>('device_value_changed', (change) => {
     const item = itemsByValue.value.get(keyOf(change))
     if (!item) {
-      // This value may need attention now. Wait a moment, so that one request covers all changes
-      // until then.
+      // This value may need attention now, so load the status again. Wait a moment before that, so
+      // that one request is enough for several changes.
       reloadTimer ??= setTimeout(() => {
         reloadTimer = undefined
         void fetchStatusValues()
@@ -163,7 +163,8 @@ export const useSystemStatusStore = defineStore('systemStatus', () => {
     void fetchStatusValues()
   })
 
-  // The hub doesn't send events again that were missed while disconnected.
+  // Load everything after each connect, because the hub doesn't repeat events that were missed
+  // while disconnected.
   onHubConnect(() => void loadAll())
 
   onSessionEnd(() => {

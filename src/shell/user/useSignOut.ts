@@ -13,7 +13,8 @@ export function useSignOut() {
     if (!(await confirmSignOut(signInType))) return
     deleteAllUnsaved(signInType)
     auth.logout()
-    // Outside the home the user is signed in through the cloud account, so sign out there too.
+    // Outside the home the user is signed in through the cloud account, so sign out of that account
+    // too.
     if (isCloudMode()) auth.logoutFromCloud()
     await router.push(isNativeApp() || isDesktopShell() ? '/connect' : '/login')
   }
