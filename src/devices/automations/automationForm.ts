@@ -10,8 +10,8 @@ import type {
 export type BindingSlot = Partial<ValueSelection> | null
 
 /**
- * The bound values by role. Most roles have one slot. Those in `listRoles` have as many as the user
- * adds.
+ * The bound values by role. Most roles have one slot. For the roles in `listRoles`, the user can
+ * add more slots.
  */
 export type Bindings = Record<string, BindingSlot[]>
 
@@ -84,9 +84,9 @@ export function formOf(automation: DeviceAutomation, type?: AutomationTypeMeta):
 }
 
 /**
- * Returns the form as `formOf` will return it after a save: without empty slots, and with only
- * those fields of a bound value that can be read from the hub again. If the response to a save gets
- * lost, the next save compares the two to find out whether the hub has stored the first one.
+ * Returns the form as `formOf` will fill it after a save: without empty slots, and with only those
+ * fields of a bound value that the hub returns. If the response to a save gets lost, the next save
+ * compares this form with the hub's record, to find out whether the hub has stored the first one.
  */
 export const asSavedForm = ({ bindings, ...form }: AutomationForm): AutomationForm => ({
   ...form,

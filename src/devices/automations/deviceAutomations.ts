@@ -102,7 +102,7 @@ export async function readAutomation(
   return { ...record, bindings: parseRecords(bindings ?? [], 'valueId') }
 }
 
-/** Loads the patterns for a type of device, or all patterns if none is given. */
+/** Loads the patterns for a type of device, or all patterns if no type is given. */
 export async function readAutomationTypes(deviceType?: string): Promise<AutomationTypeMeta[]> {
   const path = withQuery('/device-automations/meta/types', { deviceType })
   const types = parseRecords<AutomationTypeMeta>(

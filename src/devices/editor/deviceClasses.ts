@@ -40,11 +40,14 @@ export interface SettingDefinition {
   type?: string
   options?: EnumOption[]
   visibleWhen?: { settingKey: string; operator: string; value: unknown }
-  /** For a setting that refers to a device value: offers only values that can be set. */
+  /** For a setting in which the user chooses a device value: offers only values that can be set. */
   writableOnly?: boolean
 }
 
-/** Describes a datapoint that a value of this class can be linked to. A value can have several. */
+/**
+ * Describes a datapoint that a value of this class can be linked to. A value can have several
+ * mappings.
+ */
 export interface IntegrationMapping {
   valueKey: string
   referenceType: 'control' | 'status' | 'attribute'

@@ -116,7 +116,8 @@ test('changing a setting and changing it back restores the values and their addr
   expect(await save(editor)).toBe(true)
   expect(addresses('terrace-lights')).toEqual(before)
 
-  // The hub makes the record of a new value only when the device is saved.
+  // `color_temp` is a new value, which the hub creates only when the device is saved. Its link has
+  // to be saved after that.
   settings.has_color_temp = true
   await vi.waitFor(() => expect(keys()).toContain('color_temp'))
   editor.values.references.controlKnx = {

@@ -61,7 +61,10 @@ export async function createDevice(data: DeviceForm): Promise<object> {
 
 export const deleteDevice = (deviceId: string) => apiDelete(apiPath`/devices/${deviceId}`)
 
-/** Lets the hub create all values of the device's class again. Values that users added stay. */
+/**
+ * Lets the hub delete the values of the device's class and create them again, without their links.
+ * Values that users added stay.
+ */
 export const recreateValues = async (deviceId: string) =>
   parseValues(await apiSend<object>('POST', apiPath`/devices/${deviceId}/reinit-values`))
 

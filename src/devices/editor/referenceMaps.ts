@@ -11,10 +11,10 @@ import {
 } from './references/references'
 
 /*
- * The links between a device's values and datapoints, while they are edited. Each map holds the
- * stored link under the value's key, such as `brightness`, and the edited ones under
- * `brightness__0`, `brightness__1` and so on, one for each mapping. An edited link takes precedence
- * over the stored one.
+ * The links between a device's values and datapoints, while the user edits them. In each map, the
+ * stored link of a value has the value's key, such as `brightness`. Edited links have the keys
+ * `brightness__0`, `brightness__1` and so on, one for each mapping of the value. An edited link
+ * takes precedence over the stored link.
  */
 
 export interface ReferenceMaps {
@@ -175,8 +175,8 @@ export function datapointsOf(
 
 /**
  * Returns whether the hub can store the link of this mapping for an existing device. A value has
- * only two links, `control` and `status`. An `attribute` mapping uses one of them if no other
- * mapping needs it.
+ * only two links, `control` and `status`. The link of an `attribute` mapping is stored as one of
+ * these two, unless the value has another mapping that needs it.
  */
 export function canStoreLink(
   bus: Bus,
@@ -196,8 +196,8 @@ const matterDefaultsOf = (mapping?: IntegrationMapping) => ({
 })
 
 /**
- * Returns both links of a value as the hub expects them. A missing link is sent with an empty
- * address.
+ * Returns the `control` and `status` links of a value as the hub expects them. A missing link is
+ * sent with an empty address.
  */
 export function referencesOf(
   valueKey: string,

@@ -22,10 +22,7 @@ export const useDeviceClassesStore = defineStore('deviceClasses', () => {
   const initialized = ref(false)
   const fullClassCache = shallowReactive(new Map<string, FullDeviceClass>())
   const latest = latestWins()
-  /**
-   * Increased when the cache is cleared, so that a response to an older request isn't cached any
-   * more.
-   */
+  /** Increased when the cache is cleared. The responses to older requests are then not cached. */
   let cacheVersion = 0
 
   const deviceClassByIntegration = computed(() =>
@@ -59,14 +56,17 @@ export const useDeviceClassesStore = defineStore('deviceClasses', () => {
   })
 
   /**
-   * Loads the list unless that has been done. It never rejects: after a failure, `error` has the
-   * reason.
+   * Loads the list unless it is already loaded. Never rejects: after a failure, `error` contains
+   * the reason.
    */
   async function initialize(): Promise<void> {
     if (!initialized.value) await load()
   }
 
-  /** Loads a class as it is with these settings. Returns null if that fails. */
+  /**
+   * Loads a class with the values that a device with these settings has. Returns null if the
+   * request fails.
+   */
   async function getFullClass(
     classId: string,
     settings?: Settings,

@@ -39,9 +39,9 @@ export function useDeviceCreation() {
   let add = newDeviceCreator()
 
   /**
-   * Validates the form and creates the device. Returns the sent data and the hub's record, or
-   * undefined if that failed: the user has then been shown why. `isDialogOpen` is false if the
-   * dialog has been closed meanwhile.
+   * Validates the form and creates the device. Returns the sent data and the hub's record. After a
+   * failure, it shows the reason in a dialog and returns undefined. `isDialogOpen` is false if the
+   * dialog was closed and opened again during the request: the caller must not close it then.
    */
   async function create({ validate, getData }: Editor) {
     if (saving.value) return undefined

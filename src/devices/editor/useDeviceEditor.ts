@@ -48,7 +48,7 @@ export function useDeviceEditor(
   const settings = () => form.value.settings
   /**
    * The class that the select shows. While the class is loading, `form.deviceType` still has the
-   * old one.
+   * old class.
    */
   const selectedClass = ref(classId())
 
@@ -80,9 +80,9 @@ export function useDeviceEditor(
   )
 
   /**
-   * The links as they were when a setting was last changed. After the class has been loaded for the
-   * new settings, a new device keeps only the links that were edited since, because the others may
-   * no longer fit.
+   * The links as they were when a setting was last changed. The class is then loaded again, and a
+   * new device keeps only the links that the user has edited after the change. Older links may not
+   * fit the values that the device has now.
    */
   let linksAtLastChange = { ...values.references }
   watch(settings, () => (linksAtLastChange = { ...values.references }), { deep: true })
@@ -115,7 +115,7 @@ export function useDeviceEditor(
     if (templates) values.templates.value = templates
   }
 
-  /** Shows the values that the hub has just created again. */
+  /** Shows the new values after the hub has deleted and recreated them. */
   async function showRecreatedValues(list: DeviceValue[]) {
     values.setStoredValues(list)
     store.clearCache()

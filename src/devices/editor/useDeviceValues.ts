@@ -20,8 +20,8 @@ export const isCustom = ({ source }: { source?: string }) => source === 'user'
 type Links = ReturnType<typeof referencesOf>
 
 /**
- * Adds the stored transformer to the links, so that it is kept when the value is linked to another
- * address.
+ * Adds the value's stored transformer to its `status` link. Otherwise the transformer would be lost
+ * when the value is linked to another address.
  */
 function withTransformer({ control, status }: Links, value: DeviceValue): Links {
   const transformerConfig = transformerOf(value)
@@ -33,8 +33,8 @@ const isLinked = (link: Links['status']) => Boolean(link?.groupAddress || link?.
 
 /**
  * Returns the links that have to be sent for a value. If the value is linked to another
- * integration, the list of values can't show that link. It is then left out, so that the hub keeps
- * it, unless the user has chosen a new link.
+ * integration, the list of values can't show that link, and its input is empty. The link is then
+ * left out, so that the hub keeps it, unless the user has chosen a new link.
  */
 function changedBusLinks(links: Links, storedLinks: Links, value: DeviceValue): ValueLinks {
   const changes: ValueLinks = withTransformer(links, value)
@@ -73,8 +73,9 @@ export function useDeviceValues(deviceId?: string) {
   })
 
   /**
-   * The links with which the form was filled. `edits` remembers, for each value, which links
-   * earlier tries to save have sent.
+   * `initialLinks` are the links with which the form was filled. `edits` contains the result of
+   * `beginEdit` for each value, which also remembers the links that failed attempts to save have
+   * sent.
    */
   let initialLinks = emptyReferences()
   const edits = new Map<string, ReturnType<typeof beginEdit<WrappedLinks<Links>>>>()
@@ -119,8 +120,8 @@ export function useDeviceValues(deviceId?: string) {
       edits.set(valueKey, edit)
       const send = async (mergedLinks: WrappedLinks<Links>, currentLinks: WrappedLinks<Links>) => {
         const links = unwrapLinks<Links>(mergedLinks)
-        // The links of custom values are saved with their own button. Send them here only if they
-        // were changed in this list, too.
+        // The links of a custom value have a "Save Links" button of their own. Skip the value here,
+        // unless the user has changed its links in this list.
         if (isCustom(value) && isSameValue(mergedLinks, currentLinks)) return
         if (!id && !Object.values(links).some(isLinked)) return
         if (!id) throw new Error('The hub has no such value')

@@ -10,8 +10,8 @@ import { useDeviceClassesStore } from './useDeviceClassesStore'
 const DEBOUNCE_MS = 350
 
 /**
- * Loads the device's class for the settings in the form, and again when they change, because they
- * decide which values the device has. `onResolved` is called after each reload.
+ * Loads the device's class for the settings in the form. Loads it again when the settings change,
+ * because they decide which values the device has. `onResolved` is called after each reload.
  */
 export function useResolvedClass(
   classId: () => string,
@@ -22,7 +22,10 @@ export function useResolvedClass(
   const deviceClass = shallowRef<FullDeviceClass | null>(null)
   const failed = ref(false)
   const latest = latestWins()
-  /** The settings of the last request. Null if it failed. */
+  /**
+   * The settings of the last request. Null if the request failed, so that `reloadIfChanged` repeats
+   * it.
+   */
   let requestedSettings: Settings | null = null
 
   const definitions = computed(
@@ -35,7 +38,10 @@ export function useResolvedClass(
       ),
   )
 
-  /** Loads the class. Returns false if that failed or if a newer request has been sent since. */
+  /**
+   * Loads the class. Returns false if the request failed or a newer request has been sent
+   * meanwhile.
+   */
   async function loadClass(id: string, chosenSettings = settings()): Promise<boolean> {
     const isLatest = latest()
     requestedSettings = copyOf(chosenSettings)
@@ -60,8 +66,8 @@ export function useResolvedClass(
   let runningReload = Promise.resolve()
 
   /**
-   * Reloads the class if settings have changed since the last request. Resolves when that is done
-   * or has failed.
+   * Reloads the class if settings have changed since the last request. Resolves after the reload,
+   * even if it has failed.
    */
   function reloadIfChanged(): Promise<void> {
     debounce.stop()

@@ -29,8 +29,8 @@ Chart.register(
   Tooltip,
 )
 Chart.defaults.animation = false
-// With readings at uneven intervals, other curves can run backwards or show values that were never
-// measured.
+// Readings come at uneven intervals. With the default interpolation, the curve could then run
+// backwards or show values that were never measured.
 Chart.defaults.elements.line.cubicInterpolationMode = 'monotone'
 
 export { Chart }

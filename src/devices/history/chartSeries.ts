@@ -14,7 +14,9 @@ export interface SeriesStyle {
   label?: string
   /** `#rrggbb` or `rgb(r, g, b)`; blue if there is none. */
   color?: string | null
-  /** Each point has a dot, unless there are so many that they would run together. */
+  /**
+   * True to draw a dot for each point, unless there are so many that the dots would run together.
+   */
   dots?: boolean
 }
 
@@ -44,8 +46,8 @@ export function chartSeries(
     `rgba(${(parseRgb(lineColor) ?? [59, 130, 246]).join(', ')}, ${opacity})`
   const toPoints = (heightOf: (point: (typeof points)[number]) => number | null) =>
     points.map((point) => ({
-      // The first point can be older than `start`. Move it there, so that the y axis takes it into
-      // account.
+      // The first point can be older than `start`. Move it to `start`, because the y axis ignores
+      // points outside the chart.
       x: Math.max(start, Date.parse(point.timestamp)),
       y: heightOf(point) as number,
     }))

@@ -229,7 +229,8 @@ test('a sparkline that stays open is reloaded regularly', async () => {
   expect(requestedPaths()).toHaveLength(2)
   answers[1]!({})
   await flushPromises()
-  // A tablet's timers stop while it sleeps. When it wakes and reconnects, it has to reload.
+  // A tablet's timers stop while it sleeps. When it wakes and reconnects, the sparkline has to
+  // reload.
   vi.setSystemTime(NOW + 8 * HOUR)
   setHubLink('socket', true)
   expect(requestedPaths()).toHaveLength(3)

@@ -107,7 +107,10 @@ export function timelineSegmentColor(
 
 type Named = Pick<DeviceValue, 'valueKey' | 'unit' | 'decimalPlaces'>
 
-/** Formats a reading with its unit for the timeline. */
+/**
+ * Formats a reading with its unit. Numbers are rounded to integers if the value has no
+ * `decimalPlaces`.
+ */
 export function timelineReading({ unit, decimalPlaces }: Named, value: unknown): string {
   const text = formatReading(value, unit, () => decimalPlaces ?? 0)
   return typeof value === 'number' && unit ? `${text} ${unit}` : text

@@ -6,7 +6,10 @@ import { buildTimelineSegments, timelineSegmentColor, type ActivitySegment } fro
 import { isLogged, loadHistory, periodLength, pointsOf, HISTORY_RELOAD_MS } from './valueHistory'
 
 const MAX_REQUESTS = 3
-/** Reload the strips at most this often, because a power meter can report every second. */
+/**
+ * After a report of the device, wait this long before the strips are reloaded. A power meter can
+ * report every second, and would otherwise cause a reload each time.
+ */
 const REFRESH_MS = 3000
 
 interface TimelineProps {
@@ -23,8 +26,8 @@ interface Strips {
 
 /**
  * Loads the activity strips of a device, only while they are on the screen. All strips are replaced
- * together when a load is complete. If the device reports something meanwhile, one more load
- * follows.
+ * together when a load is complete. If the device reports a value during a load, the strips are
+ * loaded once more.
  */
 export function useTimeline(
   props: TimelineProps,

@@ -3,13 +3,16 @@ import { onHubConnect } from '@/core/hubEvents'
 import { isHubUnavailable } from '@/core/transport'
 import { loadHistory, periodStart, type ValueHistory } from './valueHistory'
 
-/** Loads the history for a chart. Loading another value or period cancels the request before. */
+/** Loads the history for a chart. Loading another value or period cancels the previous request. */
 export function useValueHistory() {
   const history = shallowRef<ValueHistory | null>(null)
   const loading = ref(false)
   const error = ref<string | null>(null)
   let request = new AbortController()
-  /** The last request, if the hub couldn't be reached. It is repeated after a reconnect. */
+  /**
+   * The last request, if it failed because the hub was unavailable. It is repeated after a
+   * reconnect.
+   */
   let failedRequest: [valueId: string, period: string] | null = null
 
   async function load(valueId: string, period: string) {

@@ -66,8 +66,8 @@ export interface ChartPeriod {
 const HOUR = 3_600_000
 export const DAY = 24 * HOUR
 /**
- * Control views can stay open on a dashboard for months, so histories that end "now" are reloaded
- * this often.
+ * The time between two reloads of a history that ends "now". Control views can stay open on a
+ * dashboard for months, so a single load isn't enough.
  */
 export const HISTORY_RELOAD_MS = 10 * 60_000
 
@@ -90,7 +90,7 @@ export const periodLength = (period: string): number =>
 
 /**
  * Returns the start of a period that ends at `end`. It is calculated with the local clock: `7d` is
- * the same time of day a week ago, even if daylight saving time has begun since.
+ * the same time of day a week ago, even if the clocks have been changed in between.
  */
 export function periodStart(period: string, end: number): number {
   const start = new Date(end)
@@ -169,8 +169,8 @@ export const safeToFixed = (value: number, decimals: number): string =>
   value.toFixed(Math.min(20, Math.max(0, Math.trunc(decimals) || 0)))
 
 /**
- * Formats a reading without its unit. Some devices report 1 and 0 for "On" and "Off". With a unit
- * they are numbers, because 0 °C isn't "Off".
+ * Formats a reading without its unit. Some devices report 1 and 0 for "On" and "Off". But if the
+ * value has a unit, 1 and 0 are shown as numbers, because 0 °C isn't "Off".
  */
 export function formatReading(
   value: unknown,
@@ -199,8 +199,8 @@ const waitingLoads: (() => void)[] = []
 let runningLoadCount = 0
 
 /**
- * Loads the last 24 hours of a value for a sparkline. A page can have many of them, so only a few
- * requests run at a time. Returns an empty array after a failure.
+ * Loads the last 24 hours of a value for a sparkline. A page can have many sparklines, so only a
+ * few requests run at a time. Returns an empty array after a failure.
  */
 export async function loadLastDay(valueId: string, signal: AbortSignal): Promise<HistoryPoint[]> {
   if (runningLoadCount < MAX_REQUESTS) runningLoadCount++

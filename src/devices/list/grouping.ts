@@ -185,7 +185,7 @@ export function typeIcon(type: string): string {
   return Object.hasOwn(typeIcons, key) ? typeIcons[key]! : 'devices'
 }
 
-/** `binary_sensor` reads "Binary Sensor". */
+/** Returns a title such as "Binary Sensor" for `binary_sensor`. */
 export const typeTitle = (type: string) =>
   type
     .split('_')

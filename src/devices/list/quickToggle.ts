@@ -3,8 +3,8 @@ import type { Device, DeviceValue } from '@/devices/model/types'
 import { isOn } from '../widgets/widget'
 
 /**
- * Returns the value with which a list switches a device: it has to be an on/off value that is
- * linked to a datapoint.
+ * Returns the value that switches a device on and off from a list. Only a value that is linked to a
+ * datapoint can do that.
  */
 export function toggleValueOf({ deviceValues = [] }: Device): DeviceValue | undefined {
   const keyOf = ({ valueKey }: DeviceValue) => (valueKey ?? '').toLowerCase()

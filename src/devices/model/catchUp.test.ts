@@ -6,8 +6,8 @@ import { apiJson } from '@/core/transport'
 import { useEntitiesStore } from './useEntitiesStore'
 
 /*
- * Tests how values are loaded that changed while the connection was down. Each test decides when
- * the hub responds.
+ * Tests that the app loads the values that changed while the connection was down. Each test decides
+ * when the hub responds.
  */
 
 vi.mock('@/core/transport', () => ({ apiJson: vi.fn() }))
@@ -16,13 +16,13 @@ let answers: ((door: string | null) => void)[]
 let store: ReturnType<typeof useEntitiesStore>
 
 /**
- * Responds to the oldest request for devices with this state of the door. With null, the response
- * gets lost.
+ * Responds to the oldest request for devices. `door` is the state of the door in the response, or
+ * null if the response gets lost.
  */
 async function answer(door: string | null) {
   answers.shift()!(door)
   await flushPromises()
-  // Changes that arrive shortly after each other are shown together.
+  // Changes are collected for up to 250 ms before they are shown.
   vi.advanceTimersByTime(250)
 }
 

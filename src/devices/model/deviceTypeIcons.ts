@@ -12,7 +12,7 @@ export const deviceTypeIcons: Record<string, string> = {
 }
 
 /**
- * Returns the icon to show if `icon` isn't the name of one. In some homes this field contains a
+ * Returns the icon to show if `icon` isn't the name of an icon. In some homes this field contains a
  * device type, such as `outlet`.
  */
 export const fallbackIcon = (icon: string) =>

@@ -42,7 +42,7 @@ afterAll(() => hub.stop())
 const valueOf = (deviceId: string, key: string) =>
   store.getDevice(deviceId)?.deviceValues?.find(({ valueKey }) => valueKey === key)?.currentValue
 
-/** Creates live values as a widget does. `close` unmounts it. */
+/** Creates live values as a widget does. `close` ends them, like unmounting the widget. */
 function view(deviceId: string | Ref<string>) {
   const scope = effectScope()
   const { currentValues } = scope.run(() =>

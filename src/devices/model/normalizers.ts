@@ -20,8 +20,9 @@ import type {
  */
 
 /**
- * A record as the hub sent it. Its fields have the type `never` because that can be assigned to any
- * field: they aren't validated, except where hubs are known to send something wrong.
+ * A record as the hub sent it. Its fields have the type `never`, because TypeScript lets `never` be
+ * assigned to a field of any type. The fields aren't validated, except where hubs are known to send
+ * something wrong.
  */
 type SentRecord = Record<string, never>
 

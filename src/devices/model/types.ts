@@ -13,7 +13,7 @@ export interface EnumOption {
 export interface DeviceValue {
   id: string
   deviceId: string
-  /** Unique within the device. Requests and events identify the value by it. */
+  /** Unique within the device. Requests and events identify the value by this key. */
   valueKey: string
   currentValue: unknown
   name?: string

@@ -18,8 +18,8 @@ export interface Controllable {
 }
 
 /**
- * Integrations use different keys for the same property, such as `brightness` or `level`. These are
- * the keys to look for. A property that isn't listed has only its own name.
+ * Integrations use different keys for the same property, such as `brightness` or `level`. This
+ * table lists the keys to look for. For a property that isn't listed, its own name is the only key.
  */
 export const devicePropertyAliases: Record<string, string[]> = {
   onOff: ['on_off', 'onoff', 'state', 'power', 'switch'],
@@ -41,15 +41,15 @@ export const devicePropertyAliases: Record<string, string[]> = {
 }
 
 /**
- * Returns whether a value is a measured number. Its unit and type are checked as well, because
- * there is no reading before the device's first report. Some devices send numbers as strings.
+ * Returns whether a value is a measured number. There is no reading before the device's first
+ * report, so a unit or the type `number` is enough. Some devices send numbers as strings.
  */
 const isMeasured = ({ unit, valueType, currentValue }: DeviceValue) =>
   Boolean(unit) || valueType === 'number' || /^-?\d/.test(String(currentValue))
 
 /**
- * Removes `power` from the keys if the device reports its power consumption there. Other devices
- * use that key for on and off. It stays if the device has none of the other keys.
+ * Removes `power` from the keys if the device reports its power consumption under this key. Other
+ * devices use `power` for on and off. `power` also stays if the device has none of the other keys.
  */
 export function withoutPowerMeter(
   keys: readonly string[],
@@ -117,7 +117,7 @@ export function useDeviceControl() {
     return false
   }
 
-  /** Like `setProperty`, for a caller that knows which of the device's values it means. */
+  /** Like `setProperty`, for a caller that already knows which value of the device to set. */
   async function setValue(
     device: Pick<Controllable, 'id'>,
     { valueKey }: Pick<DeviceValue, 'valueKey'>,

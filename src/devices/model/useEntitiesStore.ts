@@ -104,7 +104,7 @@ export const useEntitiesStore = defineStore('entities', () => {
 
   const loadFirst = singleFlight(() => load('load'))
 
-  /** Loads the home unless that has been done. Rejects if it fails. */
+  /** Loads the home unless it is already loaded. Rejects if a request fails. */
   function initialize(): Promise<void> {
     isInUse = true
     if (loaded.value) return Promise.resolve()
@@ -128,10 +128,11 @@ export const useEntitiesStore = defineStore('entities', () => {
   const isStale = () => lastUpdated.value === 0 || Date.now() - lastUpdated.value > STALE_MS
 
   /**
-   * Loads the values that changed while the app wasn't connected. The hub doesn't send these events
-   * later, so a closed door could be shown as open until it is moved again. This is needed after
-   * each reconnect, and also for the time between the first response and the first connection. Only
-   * one such request runs at a time, even if the connection drops often.
+   * Loads the values that changed while the app wasn't connected. The hub doesn't repeat the events
+   * that the app has missed, so a closed door could be shown as open until it is moved again. The
+   * values are loaded after each reconnect, and also after the first connection, because they can
+   * change between the first response and that connection. Only one such request runs at a time,
+   * even if the connection drops often.
    */
   const loadMissedValues = singleFlight(async () => {
     await Promise.allSettled([initialize(), afterFirstScreen()])

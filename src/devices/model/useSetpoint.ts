@@ -9,7 +9,7 @@ import {
 } from 'vue'
 import { hasSlept } from '@/core/async'
 
-/** How long an accepted value is shown while the device has not reported it. */
+/** How long an accepted value stays on the screen if the device doesn't report it. */
 const SETTLE_MS = 3000
 
 interface SetpointOptions<T> {
@@ -22,8 +22,8 @@ interface SetpointOptions<T> {
   /**
    * Called with an accepted value that the device has not reported yet. The caller then has to
    * return it from `reading` until the next report. Use this if the user's next step starts from
-   * the shown value, as with "+" and "−". Without it, the old reading appears again if the device
-   * reports nothing for a while.
+   * the shown value, as with "+" and "−". Without `assume`, the old reading appears again if the
+   * device reports nothing for a while.
    */
   assume?: (value: T) => void
   /**
@@ -49,8 +49,8 @@ export function useSetpoint<T>({
   const userChoice = shallowRef<{ value: T; at: number }>()
   let sentChoice: { value: T } | undefined
   /**
-   * Values that were sent before the last one. Their reports can still arrive after the response to
-   * the last one, and must not replace it on the screen.
+   * Values that were sent before the newest one. The device may still report them after the hub has
+   * accepted the newest value. Such a late report must not replace the newest value on the screen.
    */
   const earlierValues = new Set<T>()
   let sending = false

@@ -11,8 +11,8 @@ import type { Device, DeviceValue, DeviceValueChange } from './types'
  */
 const BATCH_MS = 250
 /**
- * With more changes per second than this, a slow tablet would do nothing but render. Then changes
- * are collected for a longer time.
+ * With more changes per second than this, a slow tablet would do nothing but render. Changes are
+ * then collected for `NOISY_BATCH_MS` instead.
  */
 const NOISY_PER_SECOND = 200
 const NOISY_BATCH_MS = 1500
@@ -33,7 +33,7 @@ function getOrAddValues(changes: ValueChanges, deviceId: string): Values {
   return values
 }
 
-/** Adds newer changes to `changes`. */
+/** Adds newer changes to `changes`. They replace older changes of the same value. */
 export function mergeChanges(changes: ValueChanges, newer: ValueChanges) {
   for (const [deviceId, values] of newer) {
     const merged = getOrAddValues(changes, deviceId)
@@ -115,7 +115,7 @@ export function useValueFeed(updateRecords: (changes: ValueChanges) => void) {
     if (change.deviceId === prioritized.deviceId && performance.now() < prioritized.until)
       batcher.flush()
   }
-  /** Shows values at once, as if the hub had reported them. Its next report replaces them. */
+  /** Shows values at once, as if the hub had reported them. The hub's next report replaces them. */
   function assume(changes: DeviceValueChange[]) {
     changes.forEach(receive)
     batcher.flush()
@@ -131,7 +131,7 @@ export function useValueFeed(updateRecords: (changes: ValueChanges) => void) {
 
   /**
    * Subscribes to a device and calls `listener` for each changed value. Returns a function that
-   * ends this.
+   * ends the subscription.
    */
   function followDevice(deviceId: string, listener: Listener): () => void {
     const listeners = listenersByDevice.get(deviceId) ?? new Set()

@@ -34,7 +34,7 @@ export function useChoices(device: () => Device, valueKey: string, defaultChoice
         (await apiJson<{ enum_options?: unknown } | null>(path))?.enum_options,
       )
     } catch {
-      // The usual options are shown instead.
+      // Without a response, `choices` contains the default choices.
     }
   }
 

@@ -14,8 +14,9 @@ export function parseRgb(color: string): Channels | undefined {
 const darkText = 'rgb(24 24 27)'
 
 /**
- * A colour that is a CSS variable can't be parsed here. Only device classes have such colours, and
- * all of them are bright, so they get dark text.
+ * Returns the text colour for a background. A background that is a CSS variable can't be parsed
+ * here. Only device classes have such colours, and all of them are bright, so the text on them is
+ * dark.
  */
 export function textColorOn(color = ''): string {
   const [red, green, blue] = parseRgb(color) ?? [255, 255, 255]

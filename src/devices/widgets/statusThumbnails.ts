@@ -14,6 +14,9 @@ export function pickStatusThumbnail(
   return bands[band] || thumbnailUrl || null
 }
 
-/** Returns the label of a range in the device's settings: its upper end. */
+/**
+ * Returns the label of a status picture in the device's settings: the highest level at which the
+ * picture is shown, such as "50%".
+ */
 export const statusThumbnailBandLabel = (index: number, bands: number): string =>
   `${Math.round(((index + 1) / bands) * 100)}%`

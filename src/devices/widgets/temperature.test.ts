@@ -111,7 +111,7 @@ test('each step continues from the last target, even if the device hasn’t repo
   await reportValue('target_temperature', 21.5)
   expect(await stepUp()).toBe(23)
   expect(tile.text()).toContain('23°C')
-  // If the device then reports its old target, the next step starts from there again.
+  // If the device then reports its old target, the next step starts from the old target.
   await reportValue('target_temperature', 21)
   expect(await stepUp()).toBe(21.5)
   tile.unmount()

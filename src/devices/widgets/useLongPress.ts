@@ -6,8 +6,8 @@ const HOLD_MS = 400
 const MAX_MOVE_PX = 10
 
 /**
- * Distinguishes a tap from a long press. If the pointer moves away, neither is called. Bind
- * `onPointerDown` to `pointerdown`, `onPointerUp` to `pointerup`, and `onPointerCancel` to
+ * Distinguishes a tap from a long press. If the pointer moves away, neither function is called.
+ * Bind `onPointerDown` to `pointerdown`, `onPointerUp` to `pointerup`, and `onPointerCancel` to
  * `pointerleave` and `pointercancel`.
  */
 export function useLongPress(onTap: () => void, onHold: () => void) {
@@ -16,8 +16,8 @@ export function useLongPress(onTap: () => void, onHold: () => void) {
 
   function onPointerDown(event: PointerEvent) {
     if (event.button !== 0) return
-    // Browsers capture a touch for the element where it starts, so that `pointerleave` would never
-    // fire. Release it.
+    // Browsers capture a touch for the element where it starts, so `pointerleave` wouldn't fire
+    // when the finger leaves the element. Release the touch, so that it does.
     const target = event.target as Element
     if (target.hasPointerCapture?.(event.pointerId)) target.releasePointerCapture(event.pointerId)
     onPointerCancel()

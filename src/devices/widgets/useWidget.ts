@@ -37,8 +37,8 @@ export function useWidget(props: WidgetProps) {
   }
 
   /**
-   * Returns the current value for the first of these keys that the device has. If it has none,
-   * returns a value whose name contains one of them.
+   * Returns the current value for the first of these keys that the device has. If the device has
+   * none of them, returns a value whose name contains one of the keys.
    */
   function read(...keys: string[]): unknown {
     const key = keyOf(...keys)

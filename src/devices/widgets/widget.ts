@@ -21,8 +21,8 @@ export interface WidgetProps {
 }
 
 /**
- * The events that a parent can listen for. It doesn't have to switch the device: widgets do that
- * themselves.
+ * The events that a parent can listen for. The parent doesn't have to switch the device, because
+ * widgets do that themselves.
  */
 export interface WidgetEvents {
   'open-control-modal': []
@@ -58,5 +58,5 @@ export const widgetName = ({ device, displayMode }: WidgetProps): string =>
  */
 export const powerKeys = ['power', 'on_off', 'state', 'onoff', 'switch']
 
-/** Devices report this state in three forms, depending on their integration. */
+/** Depending on its integration, a device that is on reports `true`, 1 or `on`. */
 export const isOn = (value: unknown): boolean => value === true || value === 1 || value === 'on'

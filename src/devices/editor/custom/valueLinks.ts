@@ -30,7 +30,7 @@ export const emptyLinks = (): LinkForm => ({ status: null, control: null, transf
 
 const controlFields = ['haDomain', 'haService', 'haServiceOn', 'haServiceOff', 'haServiceParam']
 /**
- * The fields of a stored `transformerConfig` that the user can edit. All others describe the
+ * The fields of a stored `transformerConfig` that the user can edit. The other fields describe the
  * datapoint and are replaced when the user chooses another datapoint.
  */
 const transformerFields = [
@@ -88,8 +88,8 @@ function linkOf(value: DeviceValue, side: LinkSide): ReferenceConfig | null {
 }
 
 /**
- * Returns how the hub converts what it reads from the datapoint into the value. Some hubs send the
- * numbers as strings.
+ * Returns how the hub converts a reading of the datapoint into the value. Some hubs send
+ * `scaleFactor` and `valueOffset` as strings, so they are converted to numbers.
  */
 export function transformerOf(value: DeviceValue): TransformerConfig {
   const transformer = pick(storedLink(value, 'status')?.details ?? {}, transformerFields)
@@ -109,9 +109,9 @@ export const linkFormOf = (value: DeviceValue): LinkForm => ({
 export type WrappedLinks<T> = { [K in keyof T]: [T[K]] }
 
 /**
- * Wraps each link of a value in an array, so that `beginEdit` doesn't merge its fields one by one
- * with what another user saved. Otherwise it could combine the address of one link with the
- * datapoint type of the other. `unwrapLinks` removes the arrays.
+ * Wraps each link of a value in an array, so that `beginEdit` merges a link only as a whole.
+ * Otherwise, if two users change the same link, it could combine the address from one user with the
+ * datapoint type from the other. `unwrapLinks` removes the arrays.
  */
 export const wrapLinks = <T extends object>(links: T) =>
   Object.fromEntries(Object.entries(links).map(([side, link]) => [side, [link]])) as WrappedLinks<T>
@@ -123,7 +123,9 @@ export const toValueLinks = ({ status, control, transformer }: LinkForm): Requir
   control: toValueReference(control),
 })
 
-/** Returns null for a link without an address, which an emptied input leaves behind. */
+/**
+ * Returns null for a link without an address. An input that the user has emptied has such a link.
+ */
 function linkOrNull(link?: ReferenceConfig | null) {
   const reference = toValueReference(link)
   return reference?.groupAddress === '' || reference?.propertyId === '' ? null : link

@@ -28,8 +28,8 @@ const EDITOR_TITLE = 'Edit Status Thumbnail'
 export function useStatusPictures(device: Device) {
   const urls = shallowRef(device.statusThumbnailUrls ?? [])
   /**
-   * The index of the picture that is being changed, or null for a new one. Undefined if no request
-   * is running.
+   * The index of the picture that is being changed, or null while a new picture is uploaded.
+   * Undefined if no request is running.
    */
   const busyIndex = ref<number | null>()
   const status = useStatusLine()
@@ -41,8 +41,9 @@ export function useStatusPictures(device: Device) {
   }
 
   /**
-   * Uploads a picture and returns its index in the hub's list. Returns null if several pictures
-   * have changed, because then another user has edited them too and the index isn't certain.
+   * Uploads a picture and returns its index in the hub's list. If the list has changed at several
+   * places, another user has edited it too. Null is then returned, because it isn't certain which
+   * picture is the uploaded one.
    */
   async function add(picture: Blob): Promise<number | null> {
     const body = new FormData()
@@ -61,9 +62,9 @@ export function useStatusPictures(device: Device) {
   }
 
   /**
-   * Returns a function that replaces a picture. The hub can only delete and add, so if it refuses
-   * the new picture, the old one is uploaded again. The function can be called again after a
-   * failure.
+   * Returns a function that replaces a picture. The hub can only delete and add pictures, so the
+   * old picture is deleted first, and uploaded again if the hub refuses the new one. The function
+   * can be called again after a failure.
    */
   function createReplacer({ url, index }: StatusPicture) {
     let oldPicture: Blob | null = null

@@ -18,8 +18,8 @@ export const entityLabel = ({ friendlyName, entityId }: HaEntity) =>
   friendlyName ? `${friendlyName} (${entityId})` : entityId
 
 /**
- * Returns the first entities that match the search. `search` has to be in lower case, and a
- * `domain` of null means all domains.
+ * Returns the entities that match the search, at most `MAX_RESULTS`. `search` has to be in lower
+ * case, and a `domain` of null means all domains.
  */
 export function findEntities(
   entities: readonly HaEntity[],

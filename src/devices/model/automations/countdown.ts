@@ -18,7 +18,10 @@ function everySecond(tick: () => void) {
   onScopeDispose(() => clearInterval(timer))
 }
 
-/** Returns a countdown to the ISO timestamp that `source` returns. It is empty if there is none. */
+/**
+ * Returns the text of a countdown to the ISO timestamp that `source` returns. Without a timestamp,
+ * the text is empty.
+ */
 export function useIsoCountdown(source: () => string | null | undefined): Ref<string> {
   const text = ref('')
   const tick = () => {
@@ -31,9 +34,9 @@ export function useIsoCountdown(source: () => string | null | undefined): Ref<st
 }
 
 /**
- * Returns a countdown of the seconds that `source` returns. It keeps counting while `source`
- * doesn't change. If the device then reports something else, for example because its timer was
- * restarted, the countdown follows at the next second.
+ * Returns the text of a countdown that starts from the seconds that `source` returns. It counts
+ * down every second by itself. If the reported seconds differ by more than 1.5 from the shown ones,
+ * for example because the device's timer was restarted, it continues from the reported seconds.
  */
 export function useSecondsCountdown(source: () => number | null | undefined): Ref<string> {
   const remaining = () => {

@@ -19,8 +19,8 @@ export interface DeviceAutomationBinding {
 }
 
 /**
- * A page can show hundreds of devices, each with a request of its own. Only this many run at the
- * same time.
+ * A page can show hundreds of devices, and the automations of each device need a request of their
+ * own. Only this many requests run at the same time.
  */
 const PARALLEL_LOADS = 4
 
@@ -30,8 +30,8 @@ export const useDeviceAutomationsStore = defineStore('deviceAutomations', () => 
   const runLimited = limitConcurrency(PARALLEL_LOADS)
 
   /**
-   * Loads a device's bindings unless they are known. If that fails, the device is shown without
-   * any.
+   * Loads a device's bindings unless they are already loaded. If the request fails, the device is
+   * shown without automations.
    */
   function fetchDeviceAutomations(deviceId: string): Promise<void> {
     if (bindings.has(deviceId)) return Promise.resolve()

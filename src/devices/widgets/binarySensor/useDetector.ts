@@ -28,7 +28,10 @@ export function useDetector(props: WidgetProps) {
     return isUnknown(state.value) ? '—' : kind.value.offText
   })
 
-  /** The keys of the alarm's values usually have this prefix. In some homes they don't. */
+  /**
+   * Returns the key of one of the alarm's values. It usually begins with `binary_sensor_alarm__`,
+   * but not in all homes.
+   */
   const alarmKey = (name: string) => {
     const prefixedKey = `binary_sensor_alarm__${name}`
     return has(prefixedKey) || !has(name) ? prefixedKey : name

@@ -50,8 +50,8 @@ export function dialTicks({ min, max }: Range): DialTick[] {
 }
 
 /**
- * Returns the value at the pointer's position. In the gap at the bottom it is the nearer end of the
- * scale.
+ * Returns the temperature at the pointer's position. In the gap at the bottom of the dial, it is
+ * the temperature at the nearer end of the scale.
  */
 export function valueAt(
   { clientX, clientY }: { clientX: number; clientY: number },
@@ -61,7 +61,8 @@ export function valueAt(
   const x = ((clientX - box.left) / box.width - 0.5) * 2
   const y = ((clientY - box.top) / box.height - 0.5) * 2
   const angle = (Math.atan2(y, x) * 180) / Math.PI
-  // Measure the angle from the bottom, in the middle of that gap.
+  // Measure the angle from the bottom of the dial, where the scale has a gap. The result of `atan2`
+  // jumps from 180 to −180 at the left, which is within the scale.
   const angleFromBottom = (angle - 90 + 360) % 360
   const share = clamp((angleFromBottom - (START_ANGLE - 90)) / SWEEP_ANGLE, 0, 1)
   const steps = Math.round((min + share * (max - min)) / step)

@@ -36,8 +36,8 @@ export function useClimate(props: WidgetProps) {
   const current = computed(() => roomTemperature(liveValues, props.device))
   const target = computed(() => toTwoDecimals(read(...targetKeys)))
   /**
-   * Shows the new target in all widgets of this device until it reports one, so that the next step
-   * continues from there.
+   * Shows the new target in all widgets of this device before the device has reported it, so that
+   * the next press of "+" or "−" starts from the new target.
    */
   function assumeTarget(value: number | null) {
     const deviceId = props.device.id
@@ -83,8 +83,8 @@ export type Climate = ReturnType<typeof useClimate>
 const DEFAULT_TARGET = 21
 
 /**
- * The model for setting the target temperature. A dragged value is sent when it has stopped
- * changing, a step with a button at once.
+ * The model for setting the target temperature. While the user drags, a value is sent only when it
+ * has stopped changing. A press of "+" or "−" is sent at once.
  */
 export function useClimateTarget({ target, assumeTarget, range, has, send }: Climate) {
   let debounceMs = 200

@@ -25,8 +25,8 @@ export function useCover(props: WidgetProps) {
 
   const stopCount = ref(0)
   /**
-   * Sends `stop` like a button that is pressed and released. The release is sent even if the view
-   * has been closed meanwhile.
+   * Sends true and shortly afterwards false, like a button that is pressed and released. False is
+   * sent even if the view has been closed meanwhile.
    */
   async function stop() {
     stopCount.value++

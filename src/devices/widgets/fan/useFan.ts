@@ -5,8 +5,8 @@ import { useWidget } from '../useWidget'
 import { isOn, powerKeys, type WidgetProps } from '../widget'
 
 /**
- * The state of a fan. Its speed has steps or is a percentage, or it can only be switched on and
- * off.
+ * The state of a fan. Depending on the device, the speed is set in steps or in percent, or the fan
+ * can only be switched on and off.
  */
 export function useFan(props: WidgetProps) {
   const widget = useWidget(props)

@@ -3,7 +3,8 @@ import type { Light } from './useLight'
 
 /**
  * The model for a brightness slider. A value is sent when it has stopped changing. If the user
- * switches the light off before that, it is dropped, because it would switch the light on again.
+ * switches the light off before that, the value isn't sent, because it would switch the light on
+ * again.
  */
 export const useBrightness = ({ brightness, on, send, switchOffCount }: Light) =>
   useSetpoint({

@@ -5,8 +5,9 @@ import type { WidgetProps } from '../widget'
 const PULSE_MS = 1000
 
 /**
- * Reads and controls a lock. Both use the same value, because a device can have several with
- * opposite meanings: `true` means open in an unlock value, but locked in all others.
+ * Reads and controls a lock. The state is read from the same device value to which commands are
+ * sent, because a device can have several values with opposite meanings: `true` means open in an
+ * unlock value, but locked in all others.
  */
 export function useLock(props: WidgetProps, keys: readonly string[]) {
   const { liveValues, keyOf, send, setValue, busy } = useWidget(props)

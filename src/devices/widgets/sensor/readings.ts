@@ -1,6 +1,6 @@
 /*
- * The type of a sensor's value isn't reliable, so its name decides how it is shown. The first rule
- * with a word that the name contains applies.
+ * The type of a sensor's value isn't reliable, so the value's name decides how it is shown. The
+ * first rule with a word that the name contains applies.
  */
 
 interface Rule {
@@ -50,13 +50,17 @@ function levelColor(name: string, percent: number): string {
   return 'var(--c-accent)'
 }
 
-/** Returns the value's own unit, or the usual one for its name. */
+/**
+ * Returns the value's own unit. Without one, returns the usual unit for the name, such as °C for
+ * "temperature".
+ */
 export const unitOf = (name: string, unit?: string | null): string =>
   unit || (ruleFor(measures, name.toLowerCase())?.unit ?? '')
 
 /**
- * Returns the position of a reading on the usual scale for its name, in percent, and its colour.
- * Returns undefined if there is no scale for it.
+ * Returns the position of a reading on a scale, in percent, and a colour. The scale depends on the
+ * value's name, such as −10 to 40 °C for a temperature. Returns undefined if there is no scale for
+ * the name or the unit.
  */
 export function levelOf(valueName: string, reading: unknown, unit?: string | null) {
   const name = valueName.toLowerCase()

@@ -29,9 +29,9 @@ export function useThermostat(props: WidgetProps) {
 export type Thermostat = ReturnType<typeof useThermostat>
 
 /**
- * The reported target temperature, and functions to change it. A dragged value is sent when it has
- * stopped changing, a step with a button at once. The new target is shown when the thermostat has
- * reported it.
+ * The model for the target temperature, and a function that changes it by one step. While the user
+ * drags, a value is sent only when it has stopped changing. A step is sent at once. The new target
+ * is shown when the thermostat has reported it.
  */
 export function useRoomTarget({ target, busy, send }: Thermostat) {
   let debounceMs = 300
