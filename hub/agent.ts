@@ -99,7 +99,9 @@ export function agent(hub: Hub) {
     })
   }
 
-  /** Shows what the user said as a message in the chat, and replies to it. */
+  /**
+   * Adds the next of `sampleRequests` to the chat as if the user had said it, and replies to it.
+   */
   function answerSpeech(socket: HubSocket, onDone?: () => void) {
     const content = sampleRequests[requestCount++ % sampleRequests.length]!
     socket.emit('agent:response', { message: addMessage(socket, 'user', { content }) })

@@ -39,7 +39,7 @@ export function notifications({
     home.users.map(({ id }) => [id, notificationTypes.map(preferenceFor)]),
   )
 
-  /** Newest first. */
+  /** Returns the notifications of the signed-in user, newest first. */
   const notificationsOf = (call: RequestContext) => {
     const userId = signedInUserId(call)
     return allNotifications.filter((notification) => notification.user_id === userId)

@@ -11,8 +11,8 @@ import { drawView, FILM_SECONDS, VIEW, viewNames } from '../home/drawings/camera
 
 const FRAMES_PER_SECOND = 12
 /**
- * The first frame is a complete picture, so it gets a high bitrate. The later ones only hold what
- * moves.
+ * Bits per second. `start` is for the first frame, which is a complete picture. Later frames only
+ * contain what moves: `open` is for ordinary films, `private` for pixelated ones.
  */
 const BITRATE = { start: 3_000_000, open: 38_000, private: 10_000 }
 
@@ -47,7 +47,7 @@ for (const name of viewNames) {
 }
 await browser.close()
 
-/** Runs in the page. */
+/** Runs in the browser's page, so it can't use anything else from this file. */
 async function encode({
   pictures,
   config,

@@ -100,7 +100,7 @@ export function riseAndSet(body: Body, start: number, place: Place) {
   return { rise, set, alwaysUp: neverCrosses && startsUp, alwaysDown: neverCrosses && !startsUp }
 }
 
-/** Returns when the sun is at its highest point, on the day of this clock noon. */
+/** Returns when the sun is at its highest point. `noon` is twelve o'clock on the same day. */
 export const solarNoon = (noon: number, place: Place) =>
   noon - (positionOf(sun, noon, place).hourAngle / 360) * DAY
 

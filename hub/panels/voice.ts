@@ -34,7 +34,8 @@ interface Request {
 export function panelVoice(hub: Hub) {
   const { home } = hub
   /**
-   * What the hub has heard of the current request, by panel id. Null while the assistant replies.
+   * How much the hub has heard of the current request, in blocks, by panel id. Null while the
+   * assistant replies.
    */
   const requestsByPanel = new Map<string, Request | null>()
   let requestCount = 0

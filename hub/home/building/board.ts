@@ -80,7 +80,9 @@ export const buildingBoard = (): Board => ({
 interface View {
   from: Position
   to: Position
-  /** Hides everything above this height. */
+  /**
+   * Height in metres above which everything is hidden, so that the rooms can be seen from above.
+   */
   cutAt?: number
 }
 

@@ -20,8 +20,8 @@ const stages = {
 } as const
 
 /**
- * The controller of a Matter network: its nodes, the devices that they become, and the pairing of
- * new ones.
+ * The controller of a Matter network: its nodes, the devices that are created from them, and the
+ * pairing of new devices.
  */
 export function matter(hub: Hub) {
   const { api, home, emit } = hub
