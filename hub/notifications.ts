@@ -74,7 +74,9 @@ export function notifications({
     emitTo(`user:${userId}`, 'notification', notification)
   }
 
-  /** Sends a notification to all users and wall panels. For panels it isn't stored. */
+  /**
+   * Sends a notification to all users and wall panels. It is stored for users, but not for panels.
+   */
   function notifyAll(news: NotificationContent) {
     home.users.forEach(({ id }) => notify(id, news))
     const panelNotification = createNotification('', news, new Date())

@@ -97,7 +97,7 @@ export function isConditionMet(
 
 /**
  * Compares the value of a device with the value in a routine. Routines store the options of an
- * enumeration as text, so both values are compared as text if they should be equal or different.
+ * enumeration as text, so `==` and `!=` compare both values as text.
  */
 export function matchesValue(
   value: unknown,

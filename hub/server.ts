@@ -49,7 +49,7 @@ export interface RunningHub {
 const RESTART = { after: 300, takes: 1500 }
 const dist = fileURLToPath(new URL('../dist', import.meta.url))
 
-/** Starts a hub. Many can run in one process, each with a home of its own. */
+/** Starts a hub. Several hubs can run in one process, each with a home of its own. */
 export async function startHub(options: HubOptions = {}): Promise<RunningHub> {
   const app = new Hono<HubEnv>()
   const api = new Hono<HubEnv>()

@@ -75,8 +75,8 @@ export function backups({ api, home, restart }: Hub) {
     const passwords = new Map(home.users.map(({ id, password }) => [id, password]))
     home.name = name
     for (const part of parts) replaceEntries(home[part], savedHome[part])
-    // Backups contain no passwords, so users keep their current ones. A user who had been deleted
-    // since the backup gets a random password. So nobody can sign in as this user until an
+    // Backups contain no passwords, so users keep their current ones. A user who was deleted after
+    // the backup was made gets a random password. So nobody can sign in as this user until an
     // administrator sets a new password.
     for (const user of home.users) user.password = passwords.get(user.id) ?? randomUUID()
     addAuditEntry(home, call, 'backup_restored', 'Restored the home from a backup')

@@ -6,7 +6,7 @@ import { drawView, FILM_SECONDS, VIEW, viewNames } from '../home/drawings/camera
 /*
  * Makes the films that the cameras show in their live streams and recordings:
  *   npx tsx hub/assets/record.ts
- * Run it again after the drawings have changed. The files contain VP8 in IVF.
+ * Run it again after the drawings have changed. Each file is a VP8 video in the IVF format.
  */
 
 const FRAMES_PER_SECOND = 12

@@ -65,7 +65,7 @@ export function cameraStreams(hub: Hub) {
     const audio = new MediaStreamTrack({ kind: 'audio' })
     const stream = new MediaStream([video])
     const sender = peer.addTrack(video, stream)
-    // The audio track works in both directions. What a user says to the visitor is ignored.
+    // The audio track can also receive the user's voice, but the hub ignores it.
     if (camera.hasAudio) peer.addTrack(audio, stream)
     const isVisited = () => visitedCameras.has(camera.cameraId)
     const filmName = () =>

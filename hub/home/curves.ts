@@ -184,7 +184,7 @@ export function curveOf(value: SentValue): ((time: number) => number) | undefine
   return curve && value.modeSettable === false ? (time) => curve(time, value.id) : undefined
 }
 
-/** Returns how much a counter rises in an hour. */
+/** Returns a function that takes a time and returns how much the counter rises per hour then. */
 export function rateOf(value: SentValue): (time: number) => number {
   const rate = rates[value.id]
   if (rate) return (time) => rate(time, value.id)

@@ -57,7 +57,7 @@ export type SentArea = Sent<Area>
 export type SentScene = Sent<Scene>
 export type SentIntegration = Sent<Integration>
 
-/** What caused a change of a value, as its history shows it. */
+/** What has caused a change of a value. The history of the value shows this. */
 export type Source = 'user' | 'automation' | 'scene' | 'api' | 'device'
 
 export interface Change {

@@ -11,7 +11,7 @@ export interface Note {
   at: number
   /** Half tones above or below concert pitch (A4). */
   pitch: number
-  /** Seconds until it has faded away. */
+  /** Seconds until the note has faded away. */
   length: number
   loudness: number
 }
@@ -119,7 +119,7 @@ export function speechSounds(text: string): Note[] {
   }))
 }
 
-/** The root mean square of 16-bit samples, from 0 to 1. */
+/** Returns how loud 16-bit samples are, from 0 to 1 (their root mean square). */
 export function loudness(frame: Buffer): number {
   let sum = 0
   for (let at = 0; at + 1 < frame.length; at += 2) sum += (frame.readInt16LE(at) / 32_768) ** 2

@@ -15,8 +15,8 @@ const SPEAK_MS = 3000
 const REQUEST_TIMEOUT_MS = 8000
 
 /**
- * There is no speech recognition: whatever the user says, the hub continues as if it had been the
- * next of these sentences.
+ * There is no speech recognition: whatever the user says, the hub continues as if the user had said
+ * the next of these sentences.
  */
 const sampleRequests = [
   'Turn on the hall light',

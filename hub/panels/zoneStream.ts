@@ -10,8 +10,9 @@ const CHUNK_MS = 200
 const START_MS = 400
 const AHEAD_MS = 2000
 /**
- * If the position that the zone reports differs from the streamed position by less than this, it is
- * only inaccurate. A larger difference means that the user has jumped to another place in the song.
+ * If the position that the zone reports differs from the streamed position by less than this, the
+ * report is only inaccurate. A larger difference means that the user has jumped to another place in
+ * the song.
  */
 const POSITION_TOLERANCE_MS = 50
 

@@ -239,7 +239,9 @@ export function security(hub: Hub) {
   }
 }
 
-/** Returns the settings of a zone in a request, or refuses invalid ones. */
+/**
+ * Returns the settings of a zone in a request. If one of them is invalid, the request is refused.
+ */
 function settingsOf(body: Body): Partial<SecurityZone> {
   if ('exitDelaySeconds' in body) numberIn(body, 'exitDelaySeconds', 0, 3600)
   if ('autoArmMode' in body && !modes.includes(body.autoArmMode as ArmMode)) {

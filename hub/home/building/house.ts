@@ -17,7 +17,7 @@ import { writeModel, type Room, type Storey, type Thing } from './writeModel'
 
 const OUTER = 0.3
 const INNER = 0.12
-/** Height from a floor to its ceiling, and from a floor to the next one. */
+/** Height from a floor to its ceiling, and from a floor to the floor above. */
 const ROOM_HEIGHT = 2.55
 export const STOREY_HEIGHT = 2.8
 

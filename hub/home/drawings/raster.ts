@@ -1,9 +1,6 @@
 import { deflateSync } from 'node:zlib'
 
-/*
- * Draws pictures pixel by pixel. The cameras need them, because their snapshots and films can't be
- * SVG.
- */
+/* Draws pictures pixel by pixel, for the snapshots and films of the cameras, which can't be SVG. */
 
 type Color = string
 

@@ -129,7 +129,10 @@ export function matter(hub: Hub) {
     return call.json({ success: true })
   })
 
-  /** The credentials themselves are never sent back to clients, only whether they are set. */
+  /**
+   * Stores that the credentials of the Wi-Fi or Thread network are set. Clients never get the
+   * credentials back.
+   */
   api.post('/integrations/:id/action', async (call) => {
     const integration = integrationOf(call)
     const { action, parameters } = await bodyOf(call)
