@@ -7,8 +7,8 @@ import { loudness, speechSounds, toWav } from './media/sound'
 
 const THINK_MS = 900
 /**
- * There is no speech recognition: `WAKE_FRAMES` frames in a row that are louder than `MIN_LOUDNESS`
- * count as the wake word.
+ * There is no speech recognition: `WAKE_FRAMES` pieces of sound in a row that are louder than
+ * `MIN_LOUDNESS` count as the wake word.
  */
 const MIN_LOUDNESS = 0.05
 const WAKE_FRAMES = 3
@@ -24,8 +24,8 @@ interface Conversation {
 }
 
 /**
- * There is no speech recognition: whatever the user says, the hub continues as if it had been the
- * next of these sentences.
+ * There is no speech recognition: whatever the user says, the hub continues as if the user had said
+ * the next of these sentences.
  */
 const sampleRequests = [
   'Turn on the living room lights',
@@ -99,7 +99,9 @@ export function agent(hub: Hub) {
     })
   }
 
-  /** Shows what the user said as a message in the chat, and replies to it. */
+  /**
+   * Adds the next of `sampleRequests` to the chat as if the user had said it, and replies to it.
+   */
   function answerSpeech(socket: HubSocket, onDone?: () => void) {
     const content = sampleRequests[requestCount++ % sampleRequests.length]!
     socket.emit('agent:response', { message: addMessage(socket, 'user', { content }) })

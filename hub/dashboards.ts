@@ -37,8 +37,8 @@ const widgetFields = {
 }
 
 /**
- * Returns those fields of a request that may be changed, or refuses it with 400 if one of them has
- * an invalid value.
+ * Returns the fields of a request that may be changed. If one of them has an invalid value, the
+ * request is refused with 400.
  */
 function changesOf(body: Record<string, unknown>, fields: Record<string, Check>) {
   const changes = Object.entries(body).filter(([name]) => Object.hasOwn(fields, name))
@@ -158,8 +158,8 @@ export function dashboards({ api, home, onSocket, onConnect }: Hub) {
   const dashboardRooms = (socket: HubSocket) =>
     [...socket.rooms].filter((room) => room.startsWith('dashboard:'))
   /**
-   * Adds the signed-in user to an event. The client's own claim isn't used, so that it can't
-   * pretend to be another user.
+   * Adds the id and name of the signed-in user to an event. They replace what the client itself has
+   * sent, so that no user can pretend to be another.
    */
   const withSender = (payload: object, { data: { user } }: HubSocket) => ({
     ...payload,

@@ -103,7 +103,7 @@ function parseSettings(text: string | undefined): Settings {
     const settings: unknown = JSON.parse(text ?? '{}')
     if (isRecord(settings)) return settings
   } catch {
-    // Text that isn't JSON leads to the error below.
+    // The text isn't JSON, so it is refused like any other text that isn't a JSON object.
   }
   throw new HubError(400, 'settings must be a JSON object')
 }

@@ -126,8 +126,8 @@ export function devicesOf({ devices, rooms, integrations, buses }: Home, integra
 }
 
 /**
- * Returns the value in the type that the device expects, or refuses it with an error that names the
- * problem.
+ * Returns the value in the type that the device expects, or throws an error that says what is wrong
+ * with the value.
  */
 export function parseDeviceValue(value: SentValue, newValue: unknown): unknown {
   const {

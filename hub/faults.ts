@@ -2,7 +2,7 @@
 
 export interface JournalEntry {
   method: string
-  /** Path and query, as it arrived. */
+  /** Path and query, as the client sent them. */
   path: string
   headers: Record<string, string>
   /** The parsed JSON, or the text if it isn't JSON. Undefined for GET requests and file uploads. */
@@ -46,11 +46,11 @@ export class Faults {
   private list: Fault[] = []
   private heldEvents: (() => void)[] | null = null
   refuseSockets = false
-  /** Cameras send no new frames, although their viewers stay connected. */
+  /** While this is true, cameras send no new frames, although their viewers stay connected. */
   freezeCameras = false
   /**
-   * Pages of wall panels and their widgets get new ids each time they are saved, which some real
-   * hubs do.
+   * While this is true, the pages of wall panels and their widgets get new ids each time they are
+   * saved. Some real hubs do this.
    */
   renewIds = false
 

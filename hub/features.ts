@@ -56,9 +56,10 @@ import { water } from './water/water'
 import { weather } from './weather'
 
 /**
- * All features of the hub. A new one needs a file of its own and an entry here. If two of them have
- * a route for the same path, the first one handles the request. So those with fixed paths below
- * `/devices` must come before `devices`.
+ * All features of the hub. Each new feature needs an entry in this list. If two features have a
+ * route for the same path, the earlier one handles the request. So features with fixed paths such
+ * as `/devices/status-values` must come before `devices`, whose path `/devices/:id` also matches
+ * these requests.
  */
 export const features: Feature[] = [
   auth,

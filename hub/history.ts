@@ -5,7 +5,7 @@ import { historyOf } from './home/valueHistory'
 const DAY = 24 * 3_600_000
 /**
  * The client's clock can be slightly wrong. So a time range that ends less than a minute ago is
- * treated as ending now, with the current value.
+ * treated as if it ended now, and its last point is the current value.
  */
 const NOW_TOLERANCE_MS = 60_000
 

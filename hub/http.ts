@@ -29,7 +29,10 @@ export class HubError extends Error {
   }
 }
 
-/** Returns the JSON object in a request, or refuses it with 400. */
+/**
+ * Returns the JSON object that a request contains. If there is none, the request is refused with
+ * 400.
+ */
 export async function bodyOf(call: RequestContext): Promise<Record<string, unknown>> {
   const body: unknown = await call.req.json().catch(() => null)
   if (typeof body !== 'object' || body === null || Array.isArray(body)) {

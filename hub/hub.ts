@@ -23,11 +23,11 @@ export type SocketHandler<P = never> = (
 
 /** Events between the features of the hub. Clients never get them. */
 export interface InternalEvents {
-  /** A value of a device was set. `before` is what it was until then. */
+  /** A value of a device was set. `before` is its previous value. */
   value: [value: SentValue, before: unknown]
   /** A device was given a command. `wish` is the requested value. */
   command: [deviceId: string, valueKey: string, wish: unknown]
-  /** A notification is to be sent, to everybody if `userId` is undefined. */
+  /** Requests that a notification is sent, to everybody if `userId` is undefined. */
   tell: [userId: string | undefined, title: string, message: string]
   /** Somebody rings the doorbell at this camera. */
   doorbell: [cameraId: string]

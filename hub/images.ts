@@ -31,8 +31,8 @@ interface ListedImage extends Omit<StoredImage, 'id'> {
 /** All pictures that the hub stores for rooms, devices, scenes, users and dashboards. */
 export function images({ api, files, home, emit }: Hub) {
   /**
-   * Pictures that are stored only here, newest first. All others belong to the record that they
-   * show.
+   * Pictures that only this list stores, newest first, such as those of rooms and floor plans. All
+   * other pictures are stored with the device, scene, user or home that they show.
    */
   const storedImages = picturesOfHome(home)
 
@@ -169,7 +169,7 @@ export function images({ api, files, home, emit }: Hub) {
     updateRoomPictures(image.subject.entityId)
   }
 
-  /** A room shows its newest picture of each kind. */
+  /** Sets the cover and the thumbnail of a room to its newest pictures of these types. */
   function updateRoomPictures(id: string) {
     const room = home.rooms.find((item) => item.id === id)
     if (!room) return

@@ -39,7 +39,7 @@ export function notifications({
     home.users.map(({ id }) => [id, notificationTypes.map(preferenceFor)]),
   )
 
-  /** Newest first. */
+  /** Returns the notifications of the signed-in user, newest first. */
   const notificationsOf = (call: RequestContext) => {
     const userId = signedInUserId(call)
     return allNotifications.filter((notification) => notification.user_id === userId)
@@ -74,7 +74,9 @@ export function notifications({
     emitTo(`user:${userId}`, 'notification', notification)
   }
 
-  /** Sends a notification to all users and wall panels. For panels it isn't stored. */
+  /**
+   * Sends a notification to all users and wall panels. It is stored for users, but not for panels.
+   */
   function notifyAll(news: NotificationContent) {
     home.users.forEach(({ id }) => notify(id, news))
     const panelNotification = createNotification('', news, new Date())

@@ -236,7 +236,10 @@ export function people(hub: Hub) {
     })
   })
 
-  /** Listens for an event about a chat, and ignores users who don't take part in it. */
+  /**
+   * Listens for an event about a chat. Events from users who don't take part in the chat are
+   * ignored.
+   */
   function onChatEvent<P extends { conversationId: string }>(
     event: string,
     act: (chat: Chat, userId: string, payload: P) => void,

@@ -236,7 +236,7 @@ function isWithin(zone: PresenceZone, place: { latitude: number; longitude: numb
 
 const withoutPlace = ({ place: _, userId: __, ...phone }: Phone) => phone
 
-/** Returns the user id in the path. Other users' ids are for administrators only. */
+/** Returns the user id in the path. Only administrators may use the id of another user. */
 function requestedUserId(call: RequestContext): string {
   const id = call.req.param('id') ?? ''
   if (call.get('user')?.id !== id) allow(call)

@@ -85,7 +85,7 @@ export function isConditionMet(
       return hours! * 60 + minutes!
     }) as [number, number]
     const minute = minuteOfDay(now)
-    // A period that ends before it begins spans midnight.
+    // If the end is earlier than the start, such as from 22:00 to 06:00, the period spans midnight.
     return from <= to ? minute >= from && minute < to : minute >= from || minute < to
   }
   const [sunrise, sunset] = sunHours(now.getTime())
@@ -96,8 +96,8 @@ export function isConditionMet(
 }
 
 /**
- * Compares a value with the one in a routine. Routines store the options of an enumeration as text,
- * so equality is checked between texts.
+ * Compares the value of a device with the value in a routine. Routines store the options of an
+ * enumeration as text, so `==` and `!=` compare both values as text.
  */
 export function matchesValue(
   value: unknown,

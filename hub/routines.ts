@@ -58,7 +58,10 @@ export function routines({
   simulateActivity,
 }: Hub) {
   const list = routinesOfHome(home.devices)
-  /** How often a trigger has been due, by trigger id. `everyNth` needs it. */
+  /**
+   * The number of times that each trigger has been due, by trigger id. A trigger with `everyNth`
+   * starts its routine only every nth time.
+   */
   const dueCounts = new Map<string | undefined, number>()
 
   const values = () => home.devices.flatMap((device) => device.values)

@@ -1,6 +1,6 @@
 /**
- * True for an address that the browser hides behind a `.local` name. The hub leaves these out,
- * because it would have to search the network to resolve them.
+ * True for an ICE candidate whose address the browser hides behind a `.local` name. The hub leaves
+ * out such candidates, because it would have to search the network for their addresses.
  */
 export const isLocalName = (candidate: string) => candidate.includes('.local ')
 

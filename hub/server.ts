@@ -49,7 +49,7 @@ export interface RunningHub {
 const RESTART = { after: 300, takes: 1500 }
 const dist = fileURLToPath(new URL('../dist', import.meta.url))
 
-/** Starts a hub. Many can run in one process, each with a home of its own. */
+/** Starts a hub. Several hubs can run in one process, each with a home of its own. */
 export async function startHub(options: HubOptions = {}): Promise<RunningHub> {
   const app = new Hono<HubEnv>()
   const api = new Hono<HubEnv>()
@@ -164,8 +164,9 @@ export async function startHub(options: HubOptions = {}): Promise<RunningHub> {
   app.get('/config.json', (call) =>
     call.json((options.config ?? localConfig)(port(), hostOf(call))),
   )
-  // The configuration can differ at each start of the hub. The service worker must not cache it,
-  // because the client would then look for the hub at its old address.
+  // Removes `config.json` from the files that the service worker caches. The configuration can
+  // differ at each start of the hub, and with an old one, the client would look for the hub at the
+  // wrong address.
   app.get('/sw.js', (call) => {
     const worker = readFileSync(join(dist, 'sw.js'), 'utf8')
     const body = worker.replace(/\{url:"config\.json"[^}]*\},?/, '')
@@ -212,7 +213,7 @@ export async function startHub(options: HubOptions = {}): Promise<RunningHub> {
       timers.forEach((timer) => clearInterval(timer))
       stopHandlers.forEach((run) => run())
       const closed = io.close()
-      // `io.close()` waits for all open requests, such as the stream of a camera.
+      // `io.close()` waits until all open requests have ended, so end them now.
       server.closeAllConnections()
       await closed
     },

@@ -3,8 +3,8 @@ import type { User } from '@/core/user'
 import type { Home } from './home/home'
 
 /*
- * A token contains the id of its user or panel, and a signature. So the hub needn't store tokens,
- * and a deleted user or panel is signed out at once.
+ * A token contains the id of its user or panel, and a signature, so the hub needn't store tokens.
+ * When the user or panel is deleted, the token is no longer valid.
  */
 
 const secret = randomBytes(32)

@@ -35,7 +35,7 @@ export function shopping({ api, files }: Hub) {
     lists.filter(({ shared, ownerId }) => shared || ownerId === ownerIdOf(call))
   const listOf = (call: RequestContext, id: unknown) => find(visibleLists(call), String(id), 'List')
 
-  /** Returns the item in the path, and the list from which it can be deleted. */
+  /** Returns the item whose id is in the path, and the list that contains the item. */
   function itemOf(call: RequestContext): { list: StoredList; item: ShoppingItem } {
     const id = call.req.param('id') ?? ''
     const list = visibleLists(call).find(({ items }) => items.some((item) => item.id === id))

@@ -93,7 +93,7 @@ const pastMessages: [severity: string, message: string, deviceId?: string][] = [
   ['warning', 'Wind of 52 km/h: the awning was drawn in', 'awning'],
 ]
 
-/** Returns a warning if this value of the device needs attention. */
+/** Returns a list with one warning if this value needs attention, otherwise an empty list. */
 function statusOf(device: SentDevice, value: SentValue): StatusItem[] {
   const status = warningOf(device, value)
   if (!status) return []

@@ -95,8 +95,8 @@ function timers({ api, emit, after }: Hub) {
   const list: Timer[] = []
   /**
    * The current run of each timer, by timer id. Pausing or restarting a timer doesn't cancel the
-   * timeout of its earlier run, so that timeout checks here whether its run is still the current
-   * one.
+   * timeout of its earlier run. When this timeout fires, it does nothing, because its run is no
+   * longer the one stored here.
    */
   const runs = new Map<string, object>()
 

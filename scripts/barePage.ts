@@ -8,9 +8,9 @@ interface Message {
 }
 
 /**
- * Opens a page that Playwright doesn't observe, for measurements. In a page of Playwright's own,
- * each request and each socket message is recorded on the main thread. In a busy home that would be
- * a third of the measured work.
+ * Opens a page that Playwright doesn't observe, for measurements. For ordinary pages, Playwright
+ * records each request and each socket message on the main thread. In a busy home, this recording
+ * would be a third of the measured work.
  */
 export async function openBarePage(browser: Browser, width: number, height: number) {
   const browserSession = await browser.newBrowserCDPSession()

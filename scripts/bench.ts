@@ -15,8 +15,8 @@ const CPU_SLOWDOWN = 6
 const CHANGES_PER_SECOND = 500
 const DEVICE_COUNTS = [500, 5000]
 /**
- * The first screen is there when it shows a tile or the heading of a group. Some pages have
- * neither: for these, the measurement goes on after a minute.
+ * The first screen is there when the page shows a tile or the heading of a group. On pages that
+ * have neither, the measurement continues after a minute.
  */
 const FIRST_SCREEN = 'main :is(h2, [data-press])'
 const CAMERA = 'Front Door Camera'
@@ -110,8 +110,8 @@ async function showPanel(page: BarePage, { home }: RunningHub) {
 }
 
 /**
- * Returns the promise `whenShown`, which resolves when the first screen is there. The page itself
- * watches for it, because asking it repeatedly would add to the measured work.
+ * Returns the promise `whenShown`, which resolves when the first screen is there. The page reports
+ * this by itself, because asking the page repeatedly would add to the measured work.
  */
 async function watchFirstScreen(page: BarePage) {
   let resolveShown = () => {}
@@ -130,8 +130,8 @@ async function watchFirstScreen(page: BarePage) {
 }
 
 /**
- * Returns the time from a tap on a camera's tile until its picture moves. The page isn't slowed
- * down for this.
+ * Returns the time from a tap on a camera's tile until its picture moves. Unlike the other
+ * measurements, this one doesn't slow down the processor.
  */
 async function timeToPicture(hub: RunningHub) {
   const page = await browser.newPage({ viewport: { width: 1280, height: 800 } })
@@ -189,8 +189,8 @@ function watchTasks(page: BarePage) {
 }
 
 /**
- * Changes numbers as in a home full of sensors. These are always values of the first 500 devices,
- * so that homes of different sizes can be compared.
+ * Changes numbers as in a home full of sensors. Only values of the first 500 devices change, so
+ * that homes of different sizes can be compared.
  */
 async function changeValues(hub: RunningHub) {
   const values = hub.home.devices

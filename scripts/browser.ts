@@ -5,12 +5,12 @@ import { launchOptions } from './chromium.mjs'
 
 export const launchBrowser = (...args: string[]) => chromium.launch(launchOptions(...args))
 
-/** A page, or anything else that can run a script before a page's own ones. */
+/** A page, or anything else that can run a script before the page's own scripts. */
 type ScriptablePage = Pick<Page, 'addInitScript'>
 
 /**
- * Signs a page in without using the sign-in form, for tests, pictures and measurements that start
- * after it.
+ * Signs a page in without using the sign-in form, for tests, pictures and measurements that need a
+ * signed-in user from the start.
  */
 export async function signIn(page: ScriptablePage, hub: RunningHub, email = adminOf(hub).email) {
   const account = hub.home.users.find((user) => user.email === email) ?? adminOf(hub)

@@ -20,8 +20,8 @@ export const findChromium = () => process.env.CHROMIUM_PATH ?? findOnPath(browse
 
 /**
  * How tests, pictures and measurements start the browser. It can only reach this machine, because
- * the phone app would otherwise search the whole network for hubs. The `.local` names with hyphens
- * are those behind which Chromium hides its own address in calls.
+ * the phone app would otherwise search the whole network for hubs. `.local` names with four hyphens
+ * stay allowed, because Chromium hides its own address behind such a name in calls.
  */
 export const launchOptions = (...args) => ({
   executablePath: findChromium(),

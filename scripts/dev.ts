@@ -1,7 +1,7 @@
 import { createServer } from 'vite'
 import { startHub } from '../hub/server'
 
-// The hub runs on a port of its own, so that `npm start` may run beside it.
+// The hub runs on a port of its own, so that `npm start` can run at the same time.
 const hub = await startHub({ port: Number(process.env.HUB_PORT) || 0 })
 process.env.HUB_PORT = String(hub.port)
 const server = await createServer({ server: { port: Number(process.env.PORT) || undefined } })

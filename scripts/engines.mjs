@@ -7,7 +7,8 @@ export const findFirefox = () => process.env.FIREFOX_PATH ?? findOnPath(['firefo
 
 /**
  * Returns the path of `MiniBrowser`, the small browser that comes with WebKitGTK. It is in the
- * folder of the library, not on the PATH. `WEBKIT_PATH` names another one.
+ * folder of the library, not on the PATH. The environment variable `WEBKIT_PATH` can name a
+ * different path.
  */
 export function findWebKit() {
   if (process.env.WEBKIT_PATH) return process.env.WEBKIT_PATH

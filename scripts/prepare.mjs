@@ -5,7 +5,10 @@ import { fileURLToPath } from 'node:url'
 
 export const root = fileURLToPath(new URL('..', import.meta.url))
 
-/** Installs the packages when there are none yet, or when the lock file has changed since. */
+/**
+ * Installs the packages if there are none yet, or if the lock file is newer than the installed
+ * packages.
+ */
 export function ensureInstalled() {
   const installed = lastModified('node_modules/.package-lock.json')
   if (installed >= lastModified('package-lock.json')) return
@@ -13,7 +16,7 @@ export function ensureInstalled() {
   run('npm', ['ci', '--no-audit', '--no-fund', '--loglevel=error'])
 }
 
-/** Builds the client when there is no build, or when a source is newer than it. */
+/** Builds the client if there is no build yet, or if a source file is newer than the build. */
 export function ensureBuilt() {
   const sources = ['src', 'public', 'index.html', 'vite.config.ts', 'package-lock.json']
   if (lastModified('dist/index.html') >= Math.max(...sources.map(lastModified))) return

@@ -17,7 +17,7 @@ if (process.argv.includes('--cloud')) {
   cloud = await startCloud(hub, 0, undefined, forNetwork)
 }
 const [panelPin] = hub.home.panelPins.keys()
-// Wall panels connect to the hub directly, so there are none with --cloud.
+// Wall panels and televisions connect to the hub directly, so they can't be paired with --cloud.
 const panels = cloud
   ? ''
   : `

@@ -18,7 +18,8 @@ const hub = spawn(
   { cwd: root, stdio: 'inherit' },
 )
 hub.on('exit', (code) => process.exit(code ?? 0))
-// The terminal sends Ctrl-C to the hub as well; this process only waits for its end.
+// The terminal sends Ctrl-C to both processes. This one ignores it, and exits when the hub has
+// exited.
 process.on('SIGINT', () => {})
 process.on('SIGTERM', () => hub.kill('SIGTERM'))
 

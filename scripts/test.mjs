@@ -40,7 +40,7 @@ rmSync(reports, { recursive: true, force: true })
 console.log(`\n${total.passed} passed, ${total.failed} failed`)
 process.exit(total.failed > 0 ? 1 : 0)
 
-/** Runs a command. Its output is only shown if it failed. */
+/** Runs a command. Shows the command's output only if the command has failed. */
 async function runStep(name, command, count, onLine) {
   const startedAt = Date.now()
   const output = []

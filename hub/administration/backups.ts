@@ -75,8 +75,9 @@ export function backups({ api, home, restart }: Hub) {
     const passwords = new Map(home.users.map(({ id, password }) => [id, password]))
     home.name = name
     for (const part of parts) replaceEntries(home[part], savedHome[part])
-    // Backups contain no passwords. A user who no longer exists here gets a random one, so that
-    // nobody can sign in until an administrator sets another.
+    // Backups contain no passwords, so users keep their current ones. A user who was deleted after
+    // the backup was made gets a random password. So nobody can sign in as this user until an
+    // administrator sets a new password.
     for (const user of home.users) user.password = passwords.get(user.id) ?? randomUUID()
     addAuditEntry(home, call, 'backup_restored', 'Restored the home from a backup')
     restart()
@@ -137,7 +138,7 @@ async function uploadedBackup(call: RequestContext): Promise<Backup> {
       return content
     }
   } catch {
-    // A file that isn't JSON leads to the error below.
+    // The file isn't JSON, so it is refused like any other file that isn't a backup.
   }
   throw new HubError(422, 'This is not a backup of a home')
 }

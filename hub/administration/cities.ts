@@ -1,6 +1,6 @@
 import type { City } from '@/settings/system/weather/useCitySearch'
 
-/** Name, state, country, latitude, longitude. */
+/** Columns: name, state, country, latitude, longitude. */
 const table = `
 Ljubljana, , SI, 46.0511, 14.5051
 Maribor, , SI, 46.5547, 15.6467

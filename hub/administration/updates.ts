@@ -17,7 +17,7 @@ export function updates({ api, home, restart }: Hub) {
     containerImage('Streams', 'yavo/streams:1', 'yavo-streams', '88 MB', 31, 'stopped'),
     { ...containerImage('Voice', 'yavo/voice:2', '', '', 0, 'missing'), pulled: false },
   ]
-  /** When one of these images is pulled, there is no newer version. */
+  /** Images that are already the newest version, so that pulling them changes nothing. */
   const upToDate = new Set(['postgres:16'])
 
   api.get('/system/updates/check', (call) => {

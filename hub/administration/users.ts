@@ -25,7 +25,10 @@ export function users({ api, files, home, after }: Hub) {
     preferences,
   })
   const accountOf = (call: RequestContext) => find(home.users, call.req.param('id') ?? '', 'User')
-  /** Returns the account in the path. Other users' accounts are for administrators only. */
+  /**
+   * Returns the account whose id is in the path. Only administrators may request the account of
+   * another user.
+   */
   function ownAccount(call: RequestContext): Account {
     const account = accountOf(call)
     if (call.get('user')?.id !== account.id) allow(call)
@@ -50,7 +53,8 @@ export function users({ api, files, home, after }: Hub) {
       name: textOf(body, 'displayName').trim(),
       email,
       role: roleOf(body.role),
-      // The sign-in refuses an empty password, so this account can't be used until it has one.
+      // The sign-in refuses an empty password, so the new user can't sign in until a password is
+      // set.
       password: body.password === undefined ? '' : passwordOf(body.password),
     }
     home.users.push(account)

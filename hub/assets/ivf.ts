@@ -9,7 +9,7 @@ const HEADER_BYTES = 32
 const FRAME_HEADER_BYTES = 12
 
 export interface Recording {
-  /** Only films have a width and a height. */
+  /** Size of the picture in pixels. Sound recordings have none. */
   width?: number
   height?: number
   frameMs: number

@@ -6,13 +6,13 @@ import { drawView, FILM_SECONDS, VIEW, viewNames } from '../home/drawings/camera
 /*
  * Makes the films that the cameras show in their live streams and recordings:
  *   npx tsx hub/assets/record.ts
- * Run it again after the drawings have changed. The files contain VP8 in IVF.
+ * Run it again after the drawings have changed. Each file is a VP8 video in the IVF format.
  */
 
 const FRAMES_PER_SECOND = 12
 /**
- * The first frame is a complete picture, so it gets a high bitrate. The later ones only hold what
- * moves.
+ * Bits per second. `start` is for the first frame, which is a complete picture. Later frames only
+ * contain what moves: `open` is for ordinary films, `private` for pixelated ones.
  */
 const BITRATE = { start: 3_000_000, open: 38_000, private: 10_000 }
 
@@ -47,7 +47,7 @@ for (const name of viewNames) {
 }
 await browser.close()
 
-/** Runs in the page. */
+/** Runs in the browser's page, so it can't use anything else from this file. */
 async function encode({
   pictures,
   config,

@@ -7,7 +7,7 @@ export async function saveAsWebp(page: Page, drawing: string, file: URL) {
   writeFileSync(file, Buffer.from(picture, 'base64'))
 }
 
-/** Runs in the page. */
+/** Runs in the browser's page, so it can't use anything else from this file. */
 async function encode(drawing: string) {
   const image = new Image()
   image.src = `data:image/svg+xml;base64,${drawing}`

@@ -54,8 +54,8 @@ export function calendar({ api, home }: Hub) {
     return calendar
   }
   /**
-   * Returns the event in the path. The id of a repeating event ends with `@` and the start of one
-   * of its occurrences, which is returned as `begin`.
+   * Returns the event whose id is in the path, and as `begin` the start of the occurrence that the
+   * user opened. For a repeating event, the id ends with `@` and this start.
    */
   function eventOf(call: RequestContext) {
     const [id = '', begin] = (call.req.param('id') ?? '').split('@')
@@ -131,7 +131,7 @@ export function calendar({ api, home }: Hub) {
             mayRead(find(calendars, calendarId, 'Calendar'), id) &&
             [title, location, description].some((part) => part?.toLowerCase().includes(text)),
         )
-        // A repeating event is found once, with its next occurrence.
+        // Of a repeating event, the search only returns the next occurrence.
         .flatMap((event) =>
           event.recurrence ? occurrencesIn(event, now, inAYear).slice(0, 1) : [event],
         )

@@ -1,8 +1,9 @@
 import type { Holiday } from '@/organiser/calendar/types'
 
 /**
- * A date such as `12-25`, a number of days after Easter, or `[month, weekday, which]`, where -1 is
- * the last such weekday of the month.
+ * The day of a holiday: a date such as `12-25`, a number of days after Easter, or a weekday of a
+ * month. For example, `[11, 4, 4]` is the fourth Thursday of November, and `[5, 1, -1]` the last
+ * Monday of May.
  */
 type HolidayRule = string | number | [month: number, weekday: number, which: number]
 

@@ -3,7 +3,10 @@ import { Temporal } from 'temporal-polyfill'
 import type { CalendarEvent } from '@/organiser/calendar/types'
 
 export interface StoredEvent extends CalendarEvent {
-  /** The original starts of occurrences that were moved. The series leaves them out. */
+  /**
+   * The original starts of occurrences that a user has moved. The series leaves these occurrences
+   * out, because each of them is now an event of its own.
+   */
   moved?: string[]
 }
 
@@ -21,9 +24,9 @@ export function timeOf(text: string): Time {
 
 export const textOf = (time: Time) => time.toInstant().toString()
 /**
- * Returns the difference in days and hours. In hours alone, a lesson that is moved from one week to
- * the next could end up at five o'clock instead of four, because a day on which the clocks change
- * doesn't have 24 hours.
+ * Returns the difference in days and hours rather than in hours alone. Otherwise an event at four
+ * o'clock that is moved to another week could end up at five, because a day on which the clocks
+ * change doesn't have 24 hours.
  */
 export const durationBetween = (one: Time, other: Time) => one.until(other, { largestUnit: 'days' })
 

@@ -7,7 +7,7 @@ import { allow, find, HubError, type RequestContext } from '../http'
 import type { Hub } from '../hub'
 
 const RING_MS = 60_000
-/** Calls end after this time, because closing the app during a call doesn't hang up. */
+/** An answered call ends after this time at the latest, because closing the app doesn't hang up. */
 const CALL_MS = 180_000
 const ANSWER_DELAY_MS = 2000
 /** Delays the automatic answer, so that the doorphone can be heard ringing first. */
@@ -43,7 +43,7 @@ export function doorphone(hub: Hub, streams: ReturnType<typeof cameraStreams>) {
     return camera
   }
 
-  /** Allows residents, guests and wall panels. */
+  /** Refuses the request unless it comes from a resident, guest, administrator or wall panel. */
   const allowCalls = (request: RequestContext) => {
     if (!request.get('panelId')) allow(request, 'resident', 'guest')
   }
@@ -103,7 +103,10 @@ export function doorphone(hub: Hub, streams: ReturnType<typeof cameraStreams>) {
     streams.visited.delete(call.cameraId)
   }
 
-  /** Returns the call in the path, or refuses the request if the call is in another state. */
+  /**
+   * Returns the call whose id is in the path, or refuses the request if the call doesn't have this
+   * status.
+   */
   function callWithStatus(status: IntercomCall['status'], request: RequestContext): IntercomCall {
     allowCalls(request)
     const call = find(calls, request.req.param('id') ?? '', 'Call')

@@ -162,7 +162,9 @@ export function peopleCalls(hub: Hub) {
     },
   )
 
-  /** Listens for an event of a call, and ignores apps that don't take part in it. */
+  /**
+   * Listens for an event of a call. Events from apps that don't take part in the call are ignored.
+   */
   function onCallEvent<P extends { callId?: string }>(
     event: string,
     act: (call: Call, side: 'caller' | 'callee', payload: P, socket: HubSocket) => void,
@@ -215,7 +217,8 @@ export function peopleCalls(hub: Hub) {
   onPanelEvent<{ candidate: RTCIceCandidateInit }>('ice', (call, { candidate }) =>
     signalCaller(call, { type: 'ice-candidate', data: candidate }),
   )
-  // The panel already shows that the call has ended, so it needs no event.
+  // The panel already shows that the call has ended. So `noCallee` stands in for it, and the panel
+  // isn't notified.
   onPanelEvent('end', (call) => endCall(call, call.isAnswered ? 'ended' : 'rejected', noCallee))
 
   hub.onConnect((socket) => {

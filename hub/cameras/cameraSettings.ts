@@ -104,7 +104,8 @@ export function cameraSettings(hub: Hub) {
     numberIn(settings, 'max_storage_gb', 0, 100_000)
     numberIn(settings, 'recording_retention_days', 1, 3650)
     commonSettings.set(integration.id, settings as unknown as CameraIntegrationSettings)
-    // The form for a new camera takes its defaults from the integration's configuration.
+    // Store the settings in the integration's configuration as well, because the form for a new
+    // camera takes its defaults from there.
     integration.config = { ...integration.config, ...settings }
     return call.json({})
   })

@@ -65,7 +65,10 @@ export function newCameras({ api, home, emit }: Hub) {
   const integrationOf = (call: RequestContext) =>
     find(home.integrations, call.req.param('id')!, 'Integration').id
 
-  /** Returns the fields of the form as clients get them, which is without the password. */
+  /**
+   * Converts the form to the fields that are stored and sent to clients. The password isn't one of
+   * them.
+   */
   const cameraFields = (form: CameraForm): Partial<CameraWithSettings> => ({
     cameraName: textOf({ ...form }, 'name'),
     hostname: form.hostname,

@@ -51,8 +51,8 @@ export function presets({ api }: Hub, connectedCamera: (call: RequestContext) =>
     return call.json({})
   })
 
-  // A new preset takes two requests: this one stores the position, the next one gives it a name.
-  // Until then the preset isn't listed.
+  // The client needs two requests for a new preset: this one stores the position, and the next one
+  // gives the preset a name. Presets without a name aren't listed.
   api.post('/cameras/:id/ptz/presets/save', async (call) => {
     allow(call, 'resident')
     const presetName = textOf(await bodyOf(call), 'presetName')

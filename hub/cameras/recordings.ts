@@ -10,20 +10,20 @@ import { sendFile } from '../media/sendFile'
 const RECORDED_DAYS = 8
 const HOUR_MS = 3600_000
 /**
- * Each camera has recorded an event every two hours, all cameras at about the same time. The last
- * one was an hour ago.
+ * Each camera has recorded an event every two hours, all cameras at about the same time. The latest
+ * event was an hour ago.
  */
 const EVENT_INTERVAL_MS = 2 * HOUR_MS
 const LAST_EVENT_AGE_MS = HOUR_MS + 2 * 60_000
 /**
- * How often each part of an event repeats the camera's short film. Events take these three patterns
- * in turn.
+ * The number of times that the camera's short film is repeated in each part of an event. `[20, 20]`
+ * is an event with two parts. Successive events use the three patterns in turn.
  */
 const PART_ROUNDS = [[20, 20], [30], [15, 20, 10]]
 
 /**
- * One part of a recorded event. `key` is its random file name, which is all that a client needs to
- * read the file.
+ * One part of a recorded event. `key` is the random name of its file, which can be read without a
+ * sign-in.
  */
 interface RecordedPart extends RecordingSegment {
   key: string
@@ -146,8 +146,7 @@ export function recordings(hub: Hub, cameraOf: (call: RequestContext) => Camera)
     return call.json({})
   })
 
-  // Video players can't send a sign-in token, so the random file name is the only protection. They
-  // request the file in ranges.
+  // Video players can't send a sign-in token, so only the random file name protects the recording.
   files.get('/recordings/:file', (call) => {
     const key = call.req.param('file').replace(/\.webm$/, '')
     const part = [...recordingsByCamera.values()].flat().find((item) => item.key === key)

@@ -42,7 +42,10 @@ interface Viewer {
 export function cameraStreams(hub: Hub) {
   const addresses = new Map<string, Camera>()
   const viewers = new Map<RTCPeerConnection, Viewer>()
-  /** Ids of the cameras that show a visitor at the moment. The visitor also speaks. */
+  /**
+   * Ids of the cameras in front of which a visitor is standing. Their streams show the visitor and
+   * contain a voice.
+   */
   const visitedCameras = new Set<string>()
 
   // Players can't send a sign-in token, so only the random `src` in the address protects the
@@ -62,7 +65,7 @@ export function cameraStreams(hub: Hub) {
     const audio = new MediaStreamTrack({ kind: 'audio' })
     const stream = new MediaStream([video])
     const sender = peer.addTrack(video, stream)
-    // The audio track works in both directions. What a user says to the visitor is ignored.
+    // The audio track can also receive the user's voice, but the hub ignores it.
     if (camera.hasAudio) peer.addTrack(audio, stream)
     const isVisited = () => visitedCameras.has(camera.cameraId)
     const filmName = () =>
@@ -123,8 +126,8 @@ function createVideoSender(
   let currentFilm = ''
   let nextFrame = 0
   let sequenceNumber = 0
-  // A viewer that has lost a frame needs a key frame to continue, and only the first one is a key
-  // frame.
+  // A viewer that has lost a frame needs a key frame to continue. Only the first frame of a film is
+  // a key frame, so the film starts again.
   sender.onPictureLossIndication.subscribe(() => (nextFrame = 0))
 
   return () => {

@@ -87,7 +87,7 @@ export const mayUse = (hub: CloudHub, userId: string) =>
 
 const secret = randomBytes(32)
 
-/** Issues a JWT. Clients read from its payload which user it belongs to. */
+/** Issues a JWT, because clients read from the token's payload which user is signed in. */
 export function issueCloudToken({ id, name, email }: CloudAccount, lifeSeconds = 24 * 3600) {
   const exp = Math.floor(Date.now() / 1000) + lifeSeconds
   const signedPart = [

@@ -68,7 +68,8 @@ export async function startCloud(
   const sessions = new Map<string, RelaySession>()
   const journal = new Journal()
   const hubUrlAt = (host: string) => `http://${host}:${hub.port}`
-  // Clients request some paths with the prefix `/api` and others without it.
+  // Clients request some paths with the prefix `/api` and others without it. So the prefix is
+  // removed before the path is compared with the routes.
   const app = new Hono<HubEnv>({
     getPath: ({ url }) => new URL(url).pathname.replace(/^(\/api)+\//, '/'),
   })

@@ -6,8 +6,9 @@ import type { RunningHub } from '../server'
 import { issueToken } from '../sessions'
 
 /*
- * The hub's end of a relay. It passes the client's requests on to the hub, and the hub's responses
- * and events to the client.
+ * The hub's end of a relay: the WebRTC connection through which a client reaches the hub when away
+ * from home. It passes the client's requests on to the hub, and the hub's responses and events to
+ * the client.
  */
 
 export interface Description {
@@ -28,8 +29,8 @@ export interface RelayEnd {
 }
 
 /**
- * The longest message. Browsers guarantee only 256 KB but accept several megabytes, which the
- * device list of a large home needs.
+ * The largest size of a message, in bytes. Browsers guarantee only 256 KB but accept several
+ * megabytes, which the device list of a large home needs.
  */
 export const MESSAGE_LIMIT = 4 * 1024 * 1024
 
@@ -46,7 +47,8 @@ export async function openRelayEnd(
   const token = issueToken('access', userId)
   const peer = new RTCPeerConnection({ iceServers: [], maxMessageSize: MESSAGE_LIMIT })
   const events = io(hub.url, { auth: { token }, transports: ['websocket'], forceNew: true })
-  // Wait until the hub's events arrive. Otherwise the client would miss the first changes.
+  // Wait until the connection for the hub's events is open. Otherwise the client would miss the
+  // first changes.
   await new Promise<void>((resolve) => {
     events.once('connect', resolve)
     events.once('connect_error', () => resolve())
@@ -83,8 +85,8 @@ export async function openRelayEnd(
     },
     async close() {
       channels.forEach((channel) => channel.close())
-      // The client learns that the channels are closed only while the connection is still open, so
-      // keep it open for a moment.
+      // The client is notified of the closed channels through the connection, so the connection has
+      // to stay open for a moment.
       await new Promise((resolve) => setTimeout(resolve, 50))
       await peer.close()
     },
@@ -134,7 +136,7 @@ async function forwardToHub(
   }
 }
 
-/** A form arrives as the JSON text of its fields. */
+/** Restores a form, which the client sends through the relay as the JSON text of its fields. */
 function formOf(body: string): FormData {
   const form = new FormData()
   for (const [name, value] of Object.entries(JSON.parse(body) as Record<string, string>)) {

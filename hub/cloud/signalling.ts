@@ -10,7 +10,10 @@ export interface RelaySession {
   hubUserId: string
 }
 
-/** Carries offers, answers and candidates between clients and their hubs. */
+/**
+ * Passes WebRTC offers, answers and candidates between clients and their hubs, so that they can
+ * open a relay.
+ */
 export function signalling(
   io: Server,
   hubOf: (hubId: string) => RunningHub,

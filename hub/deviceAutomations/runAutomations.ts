@@ -3,8 +3,8 @@ import type { SentValue } from '../home/home'
 import type { Hub } from '../hub'
 
 /*
- * Runs the automations of devices: whenever a value changes that they are bound to, and once a
- * second.
+ * Runs the automations of devices: whenever a value changes to which an automation is bound, and
+ * once a second for timers and switching times.
  */
 
 interface Change {
@@ -20,7 +20,10 @@ interface Job {
   /** Returns the current values that are bound to this role. */
   read: (role: string) => unknown[]
   command: (role: string, newValue: unknown) => void
-  /** Returns a part of the automation's state, which is stored in the values of its device. */
+  /**
+   * Returns one value of the automation's state, such as `timer_active`. The state is stored in the
+   * values of the device.
+   */
   state: (key: string) => unknown
   setState: (state: Record<string, unknown>) => void
 }

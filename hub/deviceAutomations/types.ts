@@ -1,6 +1,6 @@
 import type { AutomationTypeMeta, AutomationSetting } from '@/devices/automations/deviceAutomations'
 
-/** A type of automation. `bridgeDeviceTypes` lists the device types that it is made for. */
+/** A type of automation. `deviceTypes` lists the types of devices that can have it. */
 export interface AutomationType extends AutomationTypeMeta {
   deviceTypes: string[]
 }

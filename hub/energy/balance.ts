@@ -3,9 +3,9 @@ import { curveOf } from '../home/curves'
 import type { Home } from '../home/home'
 
 /*
- * Calculates where the home's power comes from and where it goes, for any time of the year. Solar
- * power, meters and battery follow the same fixed curves as the devices, so the sums of a day are
- * always the same.
+ * Calculates where the home's power comes from and where it goes, for any time of the year. The
+ * power of each device follows a fixed curve, so the sums of a past day are the same at each
+ * request.
  */
 
 const HOUR = 3_600_000
@@ -14,17 +14,17 @@ const BATTERY = { mostWatts: 3500, kwh: 10, leastKwh: 1, atMidnight: 2 }
 const SOLD_PRICE = 0.06
 
 /**
- * These add up to the home's consumption. The electricity meter doesn't count the heat pump and the
- * car charger.
+ * The devices whose power adds up to the home's consumption. The heat pump and the car charger are
+ * listed because the electricity meter doesn't count them.
  */
 const consumers = ['electricity-meter', 'heat-pump', 'car-charger']
 
 interface Balance {
   solar: number
   home: number
-  /** Positive while it charges. */
+  /** In watts. Positive while the battery charges. */
   battery: number
-  /** Negative while power is sold. */
+  /** In watts. Negative while power is sold. */
   grid: number
 }
 
@@ -34,7 +34,7 @@ interface Day {
   soldKwh: number
   dischargedKwh: number
   cost: number
-  /** Energy in the battery at the end of the day, or at present. */
+  /** Energy in the battery at the end of the day, or at present if the day isn't over. */
   storedKwh: number
 }
 
@@ -46,7 +46,7 @@ const dayAfter = (midnight: number, days: number) => {
   return date.getTime()
 }
 
-/** Returns the midnights of `count` days, of which `last` is the last one. */
+/** Returns the midnights of `count` successive days. `last` is the midnight of the last day. */
 export const daysUntil = (last: number, count: number) =>
   Array.from({ length: count }, (_, index) => dayAfter(last, index + 1 - count))
 

@@ -111,6 +111,9 @@ function oneOf<T extends string>(body: Body, name: string, values: T[]): T {
 const optionalText = (body: Body, name: string) =>
   typeof body[name] === 'string' ? (body[name] as string) : ''
 
-/** The client sends an empty string if the user has cleared the field. */
+/**
+ * Returns null if the field is missing or empty. The client sends an empty string if the user has
+ * cleared the field.
+ */
 const optionalNumber = (body: Body, name: string, min: number, max: number) =>
   (body[name] ?? '') === '' ? null : numberIn(body, name, min, max)

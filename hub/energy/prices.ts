@@ -23,8 +23,8 @@ export function marketPrice(time: number): number {
 }
 
 /**
- * Returns the price of the bracket that covers this time. A bracket that ends before it begins
- * spans midnight.
+ * Returns the price of the bracket that covers this time. If the end of a bracket is earlier than
+ * its start, such as from 22:00 to 06:00, the bracket spans midnight.
  */
 export function tariffPrice(brackets: TariffBracket[], time: number): number {
   const clock = new Date(time).toTimeString().slice(0, 5)

@@ -80,7 +80,7 @@ export function appointmentsOfHome(): CalendarEvent[] {
     allDay: true,
     ...extraFields,
   })
-  /** Returns the part of a recurrence rule that ends the series with this day. */
+  /** Returns the part of a recurrence rule that ends the series `day` days after today. */
   const until = (day: number) => `UNTIL=${format(addDays(today, day), 'yyyyMMdd')}T000000Z`
   const weekly = (...codes: string[]) => `FREQ=WEEKLY;INTERVAL=1;BYDAY=${codes.join(',')}`
   const yearly = { recurrence: 'FREQ=YEARLY;INTERVAL=1' }

@@ -146,7 +146,7 @@ const stateValues: Record<string, () => Parameters<typeof withValues>[1]> = {
   irrigation_controller: () => [detection('running', 'Irrigation')],
 }
 
-/** Returns the device with the values that hold the state of its automations. */
+/** Returns the device, extended by the values that hold the state of its automations. */
 export function withAutomations(device: SentDevice, all: SentAutomation[]): SentDevice {
   const types = new Set(
     all.filter(({ deviceId }) => deviceId === device.id).map((item) => item.automationType),

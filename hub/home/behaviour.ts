@@ -6,8 +6,8 @@ import type { Home, SentDevice, SentValue, Source } from './home'
 
 const GLIDE_MS = 400
 /**
- * Percent per `GLIDE_MS`. A shade takes about twenty seconds from open to closed, a dimmer eight
- * seconds from dark to bright.
+ * How far a shade and a dimmer move every `GLIDE_MS`, in percent. A shade takes about twenty
+ * seconds from open to closed, a dimmer eight seconds from dark to bright.
  */
 const SHADE_STRIDE = 2
 const DIM_STRIDE = 5
@@ -17,7 +17,7 @@ const MOTION_MS = 20_000
 /** How many devices get new measured values each second. */
 const DEVICES_A_SECOND = 3
 
-/** These values follow the target temperature instead of a curve. */
+/** Matches the keys of values that are calculated from the target temperature, not from a curve. */
 const heatedKeys = /^current_temperature$|_output$/
 
 interface Glide {
@@ -135,7 +135,7 @@ export function createBehaviour(home: Home) {
     }
   }
 
-  /** Updates the power that a device uses as soon as it is switched. */
+  /** Updates the power that a device uses as soon as the device is switched on or off. */
   function updatePower(device: SentDevice, { valueKey, currentValue: on }: SentValue) {
     if (valueKey !== 'on_off') return
     const meter = valueOf(device, 'energy')

@@ -3,8 +3,8 @@ import type { CameraWithSettings } from '@/cameras/settings/types'
 const BLUR_MS = 15 * 60_000
 
 /**
- * The cameras at the front door and in the nursery send sound. The one in the garage is offline
- * until a user reconnects it.
+ * The cameras at the front door and in the nursery send sound. The garage camera is offline until a
+ * user reconnects it.
  */
 export const cameras = (): CameraWithSettings[] =>
   [

@@ -2,7 +2,7 @@
 
 interface SampleChat {
   members: string[]
-  /** Only groups have one. */
+  /** Only group chats have a name. */
   name?: string
   /** How many of the last messages are unread. */
   unread?: number

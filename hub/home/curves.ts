@@ -1,8 +1,9 @@
 import type { SentDevice, SentValue } from './home'
 
 /*
- * Simulated measurements for any moment of a year. The same moment always gives the same value, so
- * histories needn't be stored, and they end where the live values begin.
+ * Simulated measurements for any moment of a year. The same moment always gives the same value. So
+ * a history needn't be stored but can be calculated when it is requested, and it matches the live
+ * values.
  */
 
 const HOUR = 3_600_000
@@ -111,8 +112,8 @@ const household: Curve = (time, seed) =>
   220 * season(time)
 
 /**
- * The curves of measured values. The key is the id of a single value, such as `fridge.temperature`,
- * or the value key for all others, such as `temperature`.
+ * The curves of measured values. A key such as `fridge.temperature` is the id of a single value. A
+ * key such as `temperature` applies to all devices that have no curve of their own for this value.
  */
 const curves: Record<string, Curve> = {
   'weather-station.temperature': outdoorTemperature,
@@ -125,7 +126,8 @@ const curves: Record<string, Curve> = {
     Math.max(0, (seededRandom(`rain/${Math.floor(time / DAY)}`) - 0.6) * 30 * (hourOf(time) / 24)),
   'pool-water.temperature': (time) => 15 + 11 * season(time) + 0.4 * dailyWave(time, 18),
   'pool-water.ph': (time) => 7.25 + 0.15 * smoothRandom('ph', time, 60),
-  // Chlorine is used up until it is dosed again.
+  // The redox value falls while the chlorine is used up. Every three hours, new chlorine raises it
+  // again.
   'pool-water.orp': (time) => 760 - 125 * ((time / HOUR / 3) % 1),
   'rain-barrel.level': (time) => 60 + 25 * smoothRandom('barrel', time, 60),
   'fridge.temperature': (time) => 4.4 + 0.9 * smoothRandom('fridge', time, 0.6),
@@ -182,7 +184,7 @@ export function curveOf(value: SentValue): ((time: number) => number) | undefine
   return curve && value.modeSettable === false ? (time) => curve(time, value.id) : undefined
 }
 
-/** Returns how much a counter rises in an hour. */
+/** Returns a function that takes a time and returns how much the counter rises per hour then. */
 export function rateOf(value: SentValue): (time: number) => number {
   const rate = rates[value.id]
   if (rate) return (time) => rate(time, value.id)

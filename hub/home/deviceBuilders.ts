@@ -155,8 +155,8 @@ export const speaker = (id: string, name: string, volume: number) =>
   )
 
 /**
- * Returns the addresses of a device's picture, and of `levels` more that show it at rising levels,
- * such as a shutter that closes.
+ * Returns the addresses of a device's pictures: one of the device itself, and `levels` further ones
+ * of its states, such as a shutter that is closed more and more.
  */
 export const pictureUrls = (id: string, levels = 0) => ({
   thumbnailUrl: `/api/pictures/devices/${id}`,

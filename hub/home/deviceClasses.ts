@@ -268,8 +268,8 @@ export const matterAttributes: Record<string, [cluster: number, attribute: numbe
 }
 
 /**
- * Returns the links that a value needs: one to set it and one to read it. A colour temperature also
- * has one for its range.
+ * Returns the links that a value needs: one to read it and, if it can be set, one to set it. A
+ * colour temperature also needs a link for its range.
  */
 export function mappingsOf({
   valueKey,

@@ -47,14 +47,17 @@ export interface Account extends User {
 type Sent<T> = { [K in keyof T]: NonNullable<T[K]> extends Date ? string : T[K] }
 
 export type SentValue = Sent<DeviceValue>
-/** The hub sends a device's values under `values`. */
+/**
+ * The hub sends a device's values as `values`, while the client's `Device` calls them
+ * `deviceValues`.
+ */
 export type SentDevice = Omit<Sent<Device>, 'deviceValues'> & { values: SentValue[] }
 export type SentRoom = Sent<Room>
 export type SentArea = Sent<Area>
 export type SentScene = Sent<Scene>
 export type SentIntegration = Sent<Integration>
 
-/** What caused a change of a value, as its history shows it. */
+/** What has caused a change of a value. The history of the value shows this. */
 export type Source = 'user' | 'automation' | 'scene' | 'api' | 'device'
 
 export interface Change {
@@ -75,7 +78,7 @@ export interface Home {
    * picture.
    */
   userPictures: Map<string, File | null>
-  /** The picture of the home. Without `file`, it is one of those that come with the hub. */
+  /** The picture of the home. Without `file`, `url` leads to a picture that comes with the hub. */
   picture: { url: string; file?: File } | null
   areas: SentArea[]
   rooms: SentRoom[]
@@ -103,17 +106,22 @@ export interface Home {
   /** What users did, newest first. */
   auditLog: ReturnType<typeof sampleAuditLog>
   /**
-   * Changes of switched and set values since the hub was started, by value id. Histories show them.
+   * Changes since the hub was started, by value id. The history of a value shows them. Measured
+   * numbers aren't recorded here, because their history is calculated.
    */
   changes: Map<string, Change[]>
-  /** Changes a value and reports it to everyone, as a sensor or an appliance would. */
+  /**
+   * Changes a value and reports the change to all clients, as if the device had sent the new value.
+   */
   setValue: (deviceId: string, valueKey: string, value: unknown, source?: Source) => void
   /**
    * Carries out a command of a user or scene. Its effects are reported as they happen, such as each
    * step of a moving shutter.
    */
   command: (deviceId: string, valueKey: string, value: unknown, source?: Source) => void
-  /** Runs a scene and reports it to everyone. Returns false if one of its actions failed. */
+  /**
+   * Runs a scene and reports the result to all clients. Returns false if one of its actions failed.
+   */
   runScene: (scene: SentScene, triggerType?: string) => boolean
   start: (hub: Hub, simulateActivity: boolean) => void
 }

@@ -23,7 +23,7 @@ export const zonesOfHome = (): PresenceZone[] => [
   zone('office', 'Office', office, 250),
 ]
 
-/** The zone that each user is in, and the one before, by user id. */
+/** The zone that each user is in now, and the zone that they were in before, by user id. */
 export const recentZones: Record<string, [string, string]> = {
   anna: ['Home', 'Office'],
   'ana-maria': ['Office', 'Home'],

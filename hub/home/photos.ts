@@ -16,7 +16,7 @@ export interface Photo {
   item: Omit<GalleryItem, 'albumId' | 'url' | 'thumbnailUrl'>
   /** The drawn picture that this photo shows. Uploaded photos have none. */
   drawing?: { motif: string; view: number }
-  /** The uploaded file. A drawn photo has one after a user has edited it. */
+  /** The uploaded file, or the new picture after a user has edited a drawn photo. */
   file?: File
 }
 
@@ -26,7 +26,7 @@ export interface Album {
   name: string
   description: string
   shared: boolean
-  /** In the order in which they were added. */
+  /** Ids of the photos, in the order in which they were added. */
   itemIds: string[]
 }
 
@@ -48,7 +48,10 @@ const captions: Record<string, string> = {
   snowman: 'Grandpa wants his hat back',
 }
 
-/** Returns the motif of one part of a day, which depends on the season. A day has three parts. */
+/**
+ * Returns what the photos of one part of a day show, which depends on the season. A day has three
+ * parts.
+ */
 function motifOf(date: Date, day: number, part: number): string {
   if (date.getMonth() === 11 && date.getDate() > 15 && part === 1) return 'tree'
   if (part === 0 && seededRandom(`${day} occasion`) < 0.12) return 'cake'

@@ -2,8 +2,8 @@ import { readdirSync, readFileSync } from 'node:fs'
 import type { Home } from './home'
 
 /*
- * The pictures of rooms, devices and users. They were drawn as SVG, but are stored as photos
- * (WebP). A real hub also has photos, and browsers render them faster.
+ * The pictures of rooms, devices and users. They were drawn as SVG, but are stored as WebP, because
+ * a real hub has photos, and because browsers render WebP faster than such drawings.
  */
 
 const folder = new URL('../assets/pictures/', import.meta.url)
@@ -13,7 +13,10 @@ const pictureFiles = new Map<string, File | null>(
     .map((name) => [name, null]),
 )
 
-/** These return null if there is no picture. */
+/**
+ * Returns null if there is no picture of this room. The next two functions do the same for users
+ * and devices.
+ */
 export const pictureOfRoom = (id: string) => picture(`room-${id}`)
 export const pictureOfPerson = (id: string) => picture(`person-${id}`)
 /** `level` is from 0 to 1, for example how far a shutter is closed. */
@@ -21,8 +24,8 @@ export const pictureOfDevice = (id: string, level = 0) =>
   picture(`device-${id}-${Math.round(level * 100)}`)
 
 /**
- * Returns the picture that a user has uploaded, or the one that comes with the hub. Null if the
- * user has deleted it.
+ * Returns the picture that a user has uploaded, otherwise the user's picture that comes with the
+ * hub. Returns null if there is none, or if the user has deleted it.
  */
 export const pictureOfAccount = ({ userPictures }: Home, id: string) =>
   userPictures.has(id) ? userPictures.get(id) : pictureOfPerson(id)

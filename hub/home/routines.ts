@@ -4,7 +4,10 @@ import type { SentDevice } from './home'
 /* Sample routines, as users write them in their first week. */
 
 export function routinesOfHome(devices: SentDevice[]): Routine[] {
-  /** Returns the configuration for a value, including the names that clients store with it. */
+  /**
+   * Returns the configuration of an action or trigger for a value. As in the client, this includes
+   * the names of the device and the value.
+   */
   function valueConfig(
     deviceId: string,
     valueKey: string,

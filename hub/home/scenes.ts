@@ -95,7 +95,7 @@ export const sceneActions = () =>
     ]),
   )
 
-/** Sample runs of each scene on the last days. A routine started one of the three. */
+/** Three sample runs of each scene in the last days. One of them was started by a routine. */
 export const sceneRuns = () =>
   new Map(
     Object.keys(sceneValues).map((id, sceneIndex) => [

@@ -16,7 +16,7 @@ export interface Pins {
   duress: string
 }
 
-/** By user id. Users without a PIN can't arm or disarm. */
+/** The users' PINs, by user id. Users without a PIN can't arm or disarm. */
 export const pinsOfHome = (): Map<string, Pins> =>
   new Map([
     ['anna', { security: '246810', duress: '246811' }],

@@ -72,8 +72,9 @@ export function positionOf(body: Body, time: number, [latitude, longitude]: Plac
 }
 
 /**
- * The altitude of a body's centre when its upper edge is at the horizon. It isn't 0, because air
- * refracts the light, because the sun and moon are discs, and because the moon is near.
+ * The altitude of a body's centre when its upper edge is at the horizon. It isn't 0: air refracts
+ * the light, the sun and moon are discs rather than points, and the moon is so near that it appears
+ * lower from the earth's surface than from its centre.
  */
 const HORIZON = new Map([
   [sun, -0.833],
@@ -100,7 +101,7 @@ export function riseAndSet(body: Body, start: number, place: Place) {
   return { rise, set, alwaysUp: neverCrosses && startsUp, alwaysDown: neverCrosses && !startsUp }
 }
 
-/** Returns when the sun is at its highest point, on the day of this clock noon. */
+/** Returns when the sun is at its highest point. `noon` is twelve o'clock on the same day. */
 export const solarNoon = (noon: number, place: Place) =>
   noon - (positionOf(sun, noon, place).hourAngle / 360) * DAY
 

@@ -1,7 +1,10 @@
 import type { EnumOption } from '@/devices/model/types'
 import type { SentDevice, SentValue } from './home'
 
-/* Short functions for the records of the home, so that a device takes only a line or two. */
+/*
+ * Functions that create the values and devices of the home, so that a device takes only a line or
+ * two.
+ */
 
 const CREATED_AT = '2024-03-02T09:00:00.000Z'
 export const timestamps = { createdAt: CREATED_AT, updatedAt: CREATED_AT }

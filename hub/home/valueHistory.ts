@@ -2,8 +2,8 @@ import { seededRandom, curveOf, rateOf, roundValue, sunHours } from './curves'
 import type { Change, SentValue, Source } from './home'
 
 /*
- * Calculates up to a year of a value's history when it is requested. The last point is always the
- * current value.
+ * Calculates the history of a value when a client requests it, for up to a year. If the requested
+ * time range ends now, the last point is the current value.
  */
 
 const MINUTE = 60_000
@@ -118,8 +118,8 @@ function increases(value: SentValue, start: number, end: number, now: number): P
 }
 
 /**
- * The history of switched and set values. Before the first real change, it shows what the household
- * does on an ordinary day.
+ * Returns the history of a value that is switched or set. For the time before the first recorded
+ * change, it shows what the household does on an ordinary day.
  */
 function switchedValues(
   value: SentValue,

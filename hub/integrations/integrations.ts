@@ -13,7 +13,7 @@ const messages = [
 
 /**
  * What all types of integrations have in common: their connection, statistics, devices and log.
- * Only installers and administrators may use the paths below an integration.
+ * Only installers and administrators may use the paths that begin with `/integrations/:id/`.
  */
 export function integrations(hub: Hub) {
   const { api, home, emit, emitPerUser } = hub

@@ -11,8 +11,8 @@ import type { Hub } from '../hub'
 import type { LibraryEntry } from './library'
 
 /**
- * A zone and its playback. `positionMs` is the position at the time `since`. While the zone plays,
- * the time since then is added.
+ * A zone and its playback. `positionMs` is the position at the timestamp `since`. So the current
+ * position of a playing zone is `positionMs + Date.now() - since`.
  */
 interface RunningZone extends Omit<AudioZone, 'playback'> {
   state: AudioZoneState['state']

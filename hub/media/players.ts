@@ -4,8 +4,8 @@ import type { Hub } from '../hub'
 import type { LibraryEntry } from './library'
 
 /**
- * A player and its state. `state.position` is the position at the time `since`. While it plays, the
- * time since then is added.
+ * A player and its state. `state.position` is the position in seconds at the timestamp `since`.
+ * While the player plays, its current position is further on by the time from `since` until now.
  */
 interface PlayerSession {
   player: MediaPlayer

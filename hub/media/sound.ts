@@ -1,4 +1,7 @@
-/* Generates sounds: short pieces of music, and the murmur that replaces the assistant's speech. */
+/*
+ * Generates sounds: short pieces of music, and the wordless tones that replace the assistant's
+ * speech.
+ */
 
 const SAMPLE_RATE = 16_000
 const A4 = 440
@@ -8,7 +11,7 @@ export interface Note {
   at: number
   /** Half tones above or below concert pitch (A4). */
   pitch: number
-  /** Seconds until it has faded away. */
+  /** Seconds until the note has faded away. */
   length: number
   loudness: number
 }
@@ -49,7 +52,7 @@ export function toWav(notes: Note[]): Buffer {
   return file
 }
 
-/** Wall panels play stereo at three times the rate of the files. */
+/** Samples per second on wall panels, which is three times the rate of the files. */
 export const PANEL_RATE = 3 * SAMPLE_RATE
 
 /**
@@ -75,9 +78,9 @@ export interface Tune {
   /** The key note, in half tones from concert pitch (A4). */
   key: number
   minor: boolean
-  /** Seconds a beat. */
+  /** Duration of a beat, in seconds. */
   beat: number
-  /** In which order the notes of a chord are played. */
+  /** Indexes of a chord's notes, in the order in which they are played. */
   figure: number[]
 }
 
@@ -90,7 +93,8 @@ export function toNotes({ key, minor, beat, figure }: Tune): Note[] {
   const bars = Math.round(32 / bar)
   return Array.from({ length: bars }, (_, index) => {
     const root = roots[index % roots.length]!
-    // The chords of a minor key that stand on its third, sixth and seventh note are major ones.
+    // Only one of the four chords is a minor chord: the first one in a minor key, the second one in
+    // a major key.
     const isMinor = minor ? root === 0 : root === 9
     const chord = [0, isMinor ? 3 : 4, 7, 12]
     const at = index * bar
@@ -104,7 +108,7 @@ export function toNotes({ key, minor, beat, figure }: Tune): Note[] {
   }).flat()
 }
 
-/** A voice without words: a tone for each syllable, falling at the end. */
+/** Returns tones that imitate speech: one for each syllable, the last one lower. */
 export function speechSounds(text: string): Note[] {
   const syllables = text.match(/[aeiouy]+/gi) ?? ['']
   return syllables.slice(0, 40).map((syllable, index, all) => ({
@@ -115,7 +119,7 @@ export function speechSounds(text: string): Note[] {
   }))
 }
 
-/** The root mean square of 16-bit samples, from 0 to 1. */
+/** Returns how loud 16-bit samples are, from 0 to 1 (their root mean square). */
 export function loudness(frame: Buffer): number {
   let sum = 0
   for (let at = 0; at + 1 < frame.length; at += 2) sum += (frame.readInt16LE(at) / 32_768) ** 2

@@ -30,8 +30,8 @@ const chromecasts: DiscoveredMediaDevice[] = [
 const playerTypes: unknown[] = ['dlna_renderer', 'dlna_server', 'chromecast', 'spotify', 'plex']
 
 /**
- * When the user returns from the music service, the address contains this `state` parameter, by
- * which the client recognises the return.
+ * The `state` parameter of the address to which the music service sends the user back. By this
+ * value, the client recognises that the user comes from the music service.
  */
 const MUSIC_STATE = 'xnjl_cqvznvj_jdye'
 
@@ -125,7 +125,10 @@ export function mediaSources({ api, files, home, emitPerUser }: Hub, players: Pl
     return call.json({ success: true })
   })
 
-  /** Stands in for the service's own page, where people sign in and allow the home to play. */
+  /**
+   * Simulates the page of the music service on which users sign in and allow the home to play
+   * music.
+   */
   files.get('/music-account/:code', (call) => {
     const redirectUrl = redirectUrls.get(call.req.param('code'))
     if (!redirectUrl) throw new HubError(404, 'This page has expired')

@@ -10,8 +10,8 @@ const PIN_LIFETIME_MS = 10 * 60_000
 const TOKEN_SECONDS = 10 * 365 * 24 * 3600
 
 /**
- * Pairs a tablet as a wall panel. An administrator creates either a PIN of six digits or a QR code
- * for it.
+ * Pairs a tablet as a wall panel. For this, an administrator or installer creates either a PIN of
+ * six digits or a QR code.
  */
 export function panelPairing({ api, publicApi, home, io }: Hub) {
   const panelIdsByToken = new Map<string, string>()

@@ -4,7 +4,7 @@ import type { Hub } from '../hub'
 
 interface Signal {
   toPanelId?: string
-  /** Set in calls with a user's app. `calls/peopleCalls.ts` handles those. */
+  /** Set in calls between a panel and a user's app, which `calls/peopleCalls.ts` handles. */
   bridgeCallId?: string
 }
 

@@ -23,8 +23,8 @@ export function panels(hub: Hub) {
   const { api, publicApi, home, emitTo } = hub
   const panelOf = (call: RequestContext) => find(home.panels, call.req.param('id') ?? '', 'Panel')
   /**
-   * Returns the id under which a page or widget is stored. New ones arrive with a temporary id from
-   * the editor.
+   * Returns the id under which a page or widget is stored. The editor gives new pages and widgets a
+   * temporary id, which is replaced by a random one.
    */
   const storedId = (id: string) =>
     id.startsWith('new-') || hub.faults.renewIds ? randomUUID() : id
@@ -32,8 +32,8 @@ export function panels(hub: Hub) {
     find((panelOf(call).pages ??= []), call.req.param('page') ?? '', 'Page')
 
   /**
-   * Returns the panel in the path if it may be changed. Panels may change themselves, installers
-   * and administrators all of them.
+   * Returns the panel whose id is in the path, if it may be changed. A panel may only change
+   * itself. Installers and administrators may change all panels.
    */
   function editablePanel(call: RequestContext): TouchPanel {
     if (call.get('panelId') !== call.req.param('id')) allow(call, 'installer')
@@ -119,7 +119,8 @@ export function panels(hub: Hub) {
     const room = typeof roomId === 'string' ? roomId : panelOf(call).roomId
     return call.json(autoBuild(home, pageOf(call), room ?? null))
   })
-  // Returns a handler that changes a single widget. The panel then gets all of its pages again.
+  // Returns a handler that changes the widgets of a page, and then sends the panel all of its pages
+  // again.
   const changeWidgets =
     (change: (widgets: PanelWidget[], call: RequestContext) => Promise<unknown>) =>
     async (call: RequestContext) => {

@@ -15,8 +15,8 @@ const SPEAK_MS = 3000
 const REQUEST_TIMEOUT_MS = 8000
 
 /**
- * There is no speech recognition: whatever the user says, the hub continues as if it had been the
- * next of these sentences.
+ * There is no speech recognition: whatever the user says, the hub continues as if the user had said
+ * the next of these sentences.
  */
 const sampleRequests = [
   'Turn on the hall light',
@@ -34,7 +34,8 @@ interface Request {
 export function panelVoice(hub: Hub) {
   const { home } = hub
   /**
-   * What the hub has heard of the current request, by panel id. Null while the assistant replies.
+   * How much the hub has heard of the current request, in blocks, by panel id. Null while the
+   * assistant replies.
    */
   const requestsByPanel = new Map<string, Request | null>()
   let requestCount = 0

@@ -10,15 +10,17 @@ const CHUNK_MS = 200
 const START_MS = 400
 const AHEAD_MS = 2000
 /**
- * If the reported position differs from the streamed one by less than this, it is only inaccurate.
- * A larger difference means that the user has jumped to another place in the song.
+ * If the position that the zone reports differs from the streamed position by less than this, the
+ * report is only inaccurate. A larger difference means that the user has jumped to another place in
+ * the song.
  */
 const POSITION_TOLERANCE_MS = 50
 
 interface Stream {
   song: LibraryEntry
   /**
-   * Timestamp at which the first chunk is played. It is in the past if the song starts later on.
+   * Timestamp at which the beginning of the song is played. If the song was started in the middle,
+   * this is when the beginning would have been played.
    */
   origin: number
   /** Index of the next chunk to send. */
@@ -77,7 +79,8 @@ export function zoneStream(hub: Hub, library: LibraryEntry[]) {
     void socket.join(roomOf(zoneId))
     const stream = streams.get(zoneId)
     if (!stream) return
-    // The other members already have these chunks.
+    // Send the chunks that the other members have already received. Otherwise the new member would
+    // stay silent for up to two seconds.
     for (let index = currentChunk(stream) + 1; index < stream.next; index++) {
       socket.emit('zone:audio:chunk', chunk(stream, index))
     }

@@ -24,11 +24,9 @@ interface Cause {
  */
 export function createGuard({ home, emit, internalEvents, every }: Hub) {
   const logs = new Map([['house', sampleAlarmLog()]])
-  /**
-   * When each running exit delay began, and the entry delays that a sensor has started, both by
-   * zone id.
-   */
+  /** The timestamp at which each running exit delay began, by zone id. */
   const exitDelays = new Map<string, number>()
+  /** The running entry delays, each with the sensor that started it, by zone id. */
   const entryDelays = new Map<string, { since: number; delay: number; sensor: SecuritySensor }>()
 
   const logOf = (zone: SecurityZone): SecurityLogEntry[] => logs.get(zone.id) ?? []
@@ -97,8 +95,8 @@ export function createGuard({ home, emit, internalEvents, every }: Hub) {
   })
 
   /**
-   * Reads the exit delay at each check instead of setting a timer, so that a change of the delay
-   * takes effect at once.
+   * Checks repeatedly whether a delay is over, instead of setting a timer for it. So a change of
+   * the exit delay takes effect at once.
    */
   every(CHECK_INTERVAL_MS, () => {
     const isOver = (since: number, seconds: number) => Date.now() - since >= seconds * 1000

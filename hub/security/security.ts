@@ -27,8 +27,8 @@ export function security(hub: Hub) {
     find(home.securityZones, call.req.param('id') ?? '', 'Zone')
 
   /**
-   * Returns the user whose PIN was entered. It may be another one than the signed-in user, and at a
-   * wall panel nobody is signed in.
+   * Returns the user whose PIN was entered, and whether it was the duress PIN. This user may be
+   * another than the signed-in one, and at a wall panel nobody is signed in.
    */
   function checkPin(body: Body): { by: Account; underDuress: boolean } {
     const pin = textOf(body, 'pin')
@@ -84,8 +84,8 @@ export function security(hub: Hub) {
   })
 
   /**
-   * Returns a new member of a zone for the requested device, or refuses it if the zone already has
-   * this device.
+   * Returns the requested device as a new member of a zone. If the zone already has this device,
+   * the request is refused.
    */
   function newMember({ deviceId }: Body, members: { deviceId: string }[]) {
     const id = String(deviceId)
@@ -239,7 +239,9 @@ export function security(hub: Hub) {
   }
 }
 
-/** Returns the settings of a zone in a request, or refuses invalid ones. */
+/**
+ * Returns the settings of a zone in a request. If one of them is invalid, the request is refused.
+ */
 function settingsOf(body: Body): Partial<SecurityZone> {
   if ('exitDelaySeconds' in body) numberIn(body, 'exitDelaySeconds', 0, 3600)
   if ('autoArmMode' in body && !modes.includes(body.autoArmMode as ArmMode)) {

@@ -18,7 +18,7 @@ export function addDeviceRoutes(
   path: string,
   kind: ZoneDevices,
 ) {
-  /** Devices that belong to no single zone. */
+  /** Water sources that belong to all zones, not to a single one. */
   const shared: ZoneDevice[] = []
   const listOf = (zone: WaterZone) => zone[kind.list] as ZoneDevice[]
 

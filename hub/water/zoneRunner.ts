@@ -36,8 +36,8 @@ export function createZoneRunner(
   const logs = new Map(zones.map(({ id, schedules }) => [id, sampleZoneLog(schedules)]))
   /**
    * The current run of each zone, by zone id. Stopping or restarting a zone doesn't cancel the
-   * timeout of its earlier run, so that timeout checks here whether its run is still the current
-   * one.
+   * timeout of its earlier run. When this timeout fires, it does nothing, because its run is no
+   * longer the one stored here.
    */
   const runs = new Map<string, object>()
 
@@ -78,7 +78,7 @@ export function createZoneRunner(
     updateRuntime(zone, { running: false, startedAt: null })
   }
 
-  /** Sets the mode of a zone, which also ends its pause. */
+  /** Sets the mode of a zone. If the zone is paused, a different mode also ends the pause. */
   function setMode(zone: WaterZone, mode: string) {
     if (mode === 'OFF') stop(zone)
     const isPaused = mode === pause.mode

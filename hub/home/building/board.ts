@@ -80,7 +80,9 @@ export const buildingBoard = (): Board => ({
 interface View {
   from: Position
   to: Position
-  /** Hides everything above this height. */
+  /**
+   * Height in metres above which everything is hidden, so that the rooms can be seen from above.
+   */
   cutAt?: number
 }
 
@@ -100,8 +102,8 @@ const view = (name: string, icon: string, { from, to, cutAt }: View) => ({
 })
 
 /**
- * Creates a view at eye level. It looks at a point only half a metre ahead, because the mouse wheel
- * walks instead of zooming once the camera is that near to its target.
+ * Creates a view at eye level. The point that it looks at is only half a metre ahead, because at
+ * such a short distance, the mouse wheel walks through the house instead of zooming.
  */
 function eyeLevelView(name: string, icon: string, [east, north, up]: Position, degrees: number) {
   const radians = (degrees * Math.PI) / 180

@@ -11,13 +11,13 @@ import {
 import { writeModel, type Room, type Storey, type Thing } from './writeModel'
 
 /*
- * The demonstration home, in metres: the front door lies south, the garage east. Walls stand on the
- * lines between the rooms.
+ * The demonstration home, in metres: the front door lies south, the garage east. A wall's `from`
+ * and `to` are the ends of its centre line.
  */
 
 const OUTER = 0.3
 const INNER = 0.12
-/** Height from a floor to its ceiling, and from a floor to the next one. */
+/** Height from a floor to its ceiling, and from a floor to the floor above. */
 const ROOM_HEIGHT = 2.55
 export const STOREY_HEIGHT = 2.8
 
@@ -163,7 +163,7 @@ const upperFloor: Storey = {
     ),
   ],
   things: [
-    // The stairs come up through the gap at the west wall.
+    // The floor leaves a gap at the west wall, through which the stairs come up.
     slab(
       'Upper Floor',
       [1.2, -0.15, ROOM_HEIGHT - STOREY_HEIGHT, 8.95, 8.9, STOREY_HEIGHT - ROOM_HEIGHT],

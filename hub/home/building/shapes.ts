@@ -13,7 +13,7 @@ export interface Body {
   length: number
   upright?: boolean
   colour: string
-  /** Transparency, from 0 to 1. */
+  /** Transparency, from 0 (opaque) to 1 (invisible). */
   clear?: number
 }
 
@@ -39,7 +39,7 @@ export const boxBody = ([x, y, z, dx, dy, dz]: Box, colour: string): Body => ({
 
 export interface Opening {
   kind: 'door' | 'window' | 'gate' | 'passage'
-  /** From the beginning of the wall to the middle of the opening. */
+  /** Distance in metres from the beginning of the wall to the middle of the opening. */
   at: number
   width: number
   height: number
@@ -60,9 +60,9 @@ const FRAME = { width: 0.07, depth: 0.1, colour: '#55504b' }
 const GLASS = '#b9d6e3'
 
 /**
- * Returns a function that creates a box inside a wall, from the height at which the box begins and
- * its own height. The box begins `at` metres from the start of the wall. The wall must run east or
- * north.
+ * Returns a function that creates boxes inside a wall, such as the parts of a window. They begin
+ * `at` metres from the start of the wall. The function takes the height at which a box begins, and
+ * the box's own height. The wall must run east or north.
  */
 export function boxInWall({ from, to }: Wall, at: number, length: number, thickness: number) {
   const runsEast = from[1] === to[1]

@@ -6,7 +6,7 @@ export class Raw {
 export type Value = Raw | string | number | null | readonly Value[]
 
 export const NONE = null
-/** Marks an attribute whose value is derived from others. */
+/** Written in place of an attribute whose value follows from other attributes. */
 export const DERIVED = new Raw('*')
 export const enumValue = (name: string) => new Raw(`.${name}.`)
 export const integer = (number: number) => new Raw(String(number))

@@ -43,8 +43,8 @@ const otherEntities = [
 ]
 
 /**
- * Creates the entities of the devices. A device that can be controlled is one entity; a device that
- * only measures has one for each value.
+ * Creates the entities of the devices: one for each device that can be controlled, and one for each
+ * value of a device that only measures.
  */
 export function createEntities(devices: SentDevice[], rooms: SentRoom[]): HaEntity[] {
   const deviceEntities = devices.flatMap((device) => {

@@ -7,7 +7,7 @@ import { setLink } from './links'
 /** A group address with the last value that was sent to it. */
 export type KnxAddress = KnxDatapoint & Pick<KnxGroupAddress, 'groupAddress' | 'knx_address_id'>
 
-/** The main group of a group address, by device type. */
+/** The first number of a group address such as `2/0/5` (its main group), by device type. */
 const mainGroups: Record<string, number> = {
   light: 1,
   cover: 2,
@@ -37,8 +37,9 @@ const formats: Record<string, string> = {
 const CYCLE_SECONDS = 300
 
 /**
- * Creates the group addresses of the devices, as a KNX planner would: one to set each value, and
- * one to read it. They are added to the existing `addresses`.
+ * Creates the group addresses of the devices, as a KNX planner would: for each value, one address
+ * to read it and, if it can be set, another one to set it. The new addresses are appended to
+ * `addresses`.
  */
 export function createGroupAddresses(
   devices: SentDevice[],

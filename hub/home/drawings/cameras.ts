@@ -207,7 +207,10 @@ export const viewOf = (cameraId: string, isVisited = false) =>
   [isVisited ? `${cameraId}-visited` : '', cameraId].find((name) => Object.hasOwn(scenes, name)) ??
   'garden-camera'
 
-/** Draws what a camera sees at a moment. With `isPrivate`, it is pixelated beyond recognition. */
+/**
+ * Draws what a camera sees at a moment. With `isPrivate`, the picture is pixelated beyond
+ * recognition.
+ */
 export function drawView(cameraId: string, progress: number, isPrivate = false): Raster {
   const picture = new Raster(VIEW.width, VIEW.height)
   scenes[viewOf(cameraId)]?.(picture, progress)

@@ -1,9 +1,6 @@
 import { deflateSync } from 'node:zlib'
 
-/*
- * Draws pictures pixel by pixel. The cameras need them, because their snapshots and films can't be
- * SVG.
- */
+/* Draws pictures pixel by pixel, for the snapshots and films of the cameras, which can't be SVG. */
 
 type Color = string
 
@@ -127,7 +124,8 @@ export class Raster {
     const { width, height } = this
     const rows = Buffer.alloc(height * (width * 3 + 1))
     for (let y = 0; y < height; y++) {
-      // In a PNG, each row begins with the filter that it uses. 0 means none.
+      // In a PNG, each row begins with a byte that names its filter. This byte stays 0, which means
+      // no filter.
       rows.set(this.pixels.subarray(y * width * 3, (y + 1) * width * 3), y * (width * 3 + 1) + 1)
     }
     const head = Buffer.alloc(13)

@@ -27,7 +27,7 @@ type Palette = [wall: string, wallBelow: string, floor: string, soft: string, ac
 
 type Scene = (palette: Palette) => string
 
-/** By room id: its colours and what stands in it. */
+/** The colours of each room, and a function that draws what stands in it, by room id. */
 const rooms: Record<string, [Palette, Scene]> = {
   'living-room': [
     ['#e9c9b4', '#d9a58c', '#8d6a5b', '#5f7f8c', '#e39b5d'],

@@ -60,7 +60,10 @@ function shortFloat(value: number) {
   return (mantissa < 0 ? 0x8000 : 0) | (exponent << 11) | (mantissa & 0x7ff)
 }
 
-/** Converts text that a user has typed to a value of this type, or refuses it. */
+/**
+ * Converts text that a user has typed to a value of this datapoint type. If that isn't possible,
+ * the request is refused.
+ */
 export function parseValue(text: string, dpt: Dpt | undefined): unknown {
   const [main] = dptPartsOf(dpt)
   if (main === 16 || main === 232) return text

@@ -13,8 +13,8 @@ interface Session {
 }
 
 /**
- * The monitors for group addresses and for the whole bus. Only one user at a time can use each of
- * them, until their connection closes.
+ * The live monitors for group addresses and for the whole bus. Only one user at a time can use a
+ * monitor. It is free again when this user stops it or disconnects.
  */
 export function knxMonitors({ api, io, home, emitTo, onSocket }: Hub) {
   const sessions = new Map<string, Session>()

@@ -7,7 +7,7 @@ import type { Hub } from '../../hub'
 import { HubError } from '../../http'
 
 const MAX_BYTES = 100 * 1024 ** 2
-/** An ETS project is a ZIP file, and these always begin with `PK`. */
+/** An ETS project is a ZIP file, and all ZIP files begin with `PK`. */
 const ZIP_START = 'PK'
 
 /** The devices that an import adds, as if they had been planned after the house was built. */

@@ -20,8 +20,8 @@ const stages = {
 } as const
 
 /**
- * The controller of a Matter network: its nodes, the devices that they become, and the pairing of
- * new ones.
+ * The controller of a Matter network: its nodes, the devices that are created from them, and the
+ * pairing of new devices.
  */
 export function matter(hub: Hub) {
   const { api, home, emit } = hub
@@ -129,7 +129,10 @@ export function matter(hub: Hub) {
     return call.json({ success: true })
   })
 
-  /** The credentials themselves are never sent back to clients, only whether they are set. */
+  /**
+   * Stores that the credentials of the Wi-Fi or Thread network are set. Clients never get the
+   * credentials back.
+   */
   api.post('/integrations/:id/action', async (call) => {
     const integration = integrationOf(call)
     const { action, parameters } = await bodyOf(call)

@@ -7,7 +7,7 @@ import type { SentDevice } from '../../home/home'
 import type { Hub } from '../../hub'
 import { HubError } from '../../http'
 
-/** Devices that can still be paired. Each pairing code adds the next one. */
+/** Devices that can still be paired. Each pairing adds the next device in this list. */
 const pairableDevices: (() => SentDevice)[] = [
   () => detector('terrace-door-contact', 'Terrace Door Contact', 'sensor_door'),
   () => light('guest-lamp', 'Guest Lamp', false, { brightness: 60, kelvin: 2700 }),

@@ -89,8 +89,8 @@ export function withEndpoints(
 }
 
 /**
- * Devices that join one after the other while the network is open. The interview of the last one
- * never ends, so that this case can be seen.
+ * Devices that join one after the other while the network is open. The interview of the last device
+ * never ends, to show how the client handles this.
  */
 const joiningDevices = [
   (id: string) => airSensor(id, 'Attic Air'),
@@ -122,7 +122,7 @@ export function addNextNode(
   return member
 }
 
-/** True if the interview of this node can be completed. */
+/** False for the last of `joiningDevices`, whose interview never ends. */
 export const completesInterview = ({ device }: Member) =>
   device?.id !== `zigbee-joined-${joiningDevices.length}`
 

@@ -61,7 +61,7 @@ export function membersOf(home: Home, integrationId: string): Member[] {
   ]
 }
 
-/** The devices that can be paired, in turn. */
+/** Each pairing adds one of these devices, in turn. */
 const joiningDevices = [
   (id: string) =>
     device(

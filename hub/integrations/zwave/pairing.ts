@@ -92,7 +92,10 @@ export function createPairing(
       )
     },
 
-    /** There is no real device with a label, so any five digits are accepted, except 00000. */
+    /**
+     * Accepts any five digits, because there is no real device with a PIN on its label. Only 00000
+     * is refused, to simulate a wrong PIN.
+     */
     verifyPin(pin: unknown) {
       if (mode !== 'proving') throw new HubError(409, 'No device waits for its PIN')
       if (pin === false) end('error', 'Pairing was cancelled')

@@ -36,7 +36,7 @@ export function zwave(hub: Hub) {
     return respondSuccess(call)
   })
 
-  /** Nodes with similar ids are neighbours. The dead node has none. */
+  /** Nodes with similar ids count as neighbours. A dead node has no neighbours. */
   api.get('/integrations/:id/zwave-nodes/:nodeId/neighbors', (call) => {
     const requestedNode = memberOf(call).node
     const nearbyMembers = networkOf(call).members.filter(
@@ -144,7 +144,7 @@ function createNetwork(hub: Hub, id: string) {
   const emitNodeEvent = (node: Member['node'], event: string, stage: string, message: string) =>
     emit(`zwave:${event}`, { integrationId: id, nodeId: node.id, stage, message })
 
-  /** Interviews a node stage by stage. This fails for the dead node. */
+  /** Interviews a node stage by stage. The interview of a dead node fails. */
   function interview({ node }: Member, stage = 0) {
     after(STAGE_MS / 2, () => {
       if (node.status === 'dead') {
