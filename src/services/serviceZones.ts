@@ -46,7 +46,10 @@ interface ZoneOptions<Z> {
   onLoaded?: (zones: Z[]) => void
 }
 
-/** Loads and changes the zones below `path`, and keeps them up to date, for a store. */
+/**
+ * The common part of the stores: loads and changes the zones below `path`, and keeps them up to
+ * date.
+ */
 export function serviceZones<Z extends Identified>(path: string, options: ZoneOptions<Z>) {
   const read = async () => parseRecords<Z>((await apiJson(path)) ?? [], 'id').map(options.normalize)
 

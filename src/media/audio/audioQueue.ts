@@ -27,7 +27,7 @@ let volume = 1
 export const getAudioVolume = () => volume
 
 /**
- * Sets the volume for later sounds that have none of their own, from 0 to 1. A sound that is
+ * Sets the volume for later sounds that have no volume of their own, from 0 to 1. A sound that is
  * already playing keeps its volume.
  */
 export function setAudioVolume(newVolume: number): void {

@@ -28,8 +28,8 @@ export const speechConstraints = (sampleRate = SAMPLE_RATE, channelCount = 1) =>
 const endUseByStream = new WeakMap<MediaStream, () => void>()
 
 /**
- * Opens the microphone. Browsers only offer one in a secure context, so it fails on pages that were
- * loaded over plain HTTP.
+ * Opens the microphone. Browsers only allow that in a secure context, so it fails on pages that
+ * were loaded over plain HTTP.
  */
 export async function openMicrophone(
   constraints: MediaStreamConstraints = speechConstraints(),

@@ -177,9 +177,9 @@ export class Scene {
   }
 
   /**
-   * Moves the selected object when an arrow key is pressed. With Shift, up and down resize it, and
-   * left and right rotate it, or also resize it if it is the crop frame. Returns false for other
-   * keys.
+   * Moves the selected object when an arrow key is pressed. With Shift, the up and down keys resize
+   * the object, and the left and right keys rotate it. The crop frame can't be rotated, so all four
+   * keys resize it. Returns false for other keys.
    */
   handleArrowKey({ key, shiftKey }: Pick<KeyboardEvent, 'key' | 'shiftKey'>): boolean {
     const object = this.canvas.getActiveObject() ?? this.canvas.getObjects().at(-1)

@@ -49,8 +49,8 @@ export function useImages() {
   watch(filterKey, () => actions.status.clear())
 
   /**
-   * Makes other components load the changed picture, such as the user's menu and the tiles of
-   * rooms.
+   * Makes other components, such as the user's menu and the tiles of rooms, load the changed
+   * picture.
    */
   function refreshShownPicture(image: EntityImage) {
     renewPicture(imageAddress(image))

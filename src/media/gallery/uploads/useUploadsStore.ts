@@ -30,7 +30,7 @@ export interface Upload {
 
 /**
  * Uploads photos and films, five at a time. Uploads continue when the user opens another page.
- * Failed ones stay in the list until the user sends them again or closes the list.
+ * Failed uploads stay in the list until the user sends them again or closes the list.
  */
 export const useUploadsStore = defineStore('galleryUploads', () => {
   const list = shallowRef<Upload[]>([])

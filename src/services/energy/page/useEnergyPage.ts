@@ -72,7 +72,7 @@ export function useEnergyPage() {
     },
     { immediate: true },
   )
-  // The suggestions name hours of one day, so load new ones each day.
+  // The suggestions are for certain hours of one day, so load new ones each day.
   const now = useClock(PAGE_REFRESH_MS)
   watch(
     () => energy.config?.geminiEnabled && now.value.toDateString(),
