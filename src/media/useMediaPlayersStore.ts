@@ -100,7 +100,8 @@ export const useMediaPlayersStore = defineStore('mediaPlayers', () => {
     apiSend('POST', apiPath`/integrations/${integrationId}/media-players/discover`)
 
   /**
-   * Returns the address of the page on which the user allows the hub to play from their account.
+   * Returns the address of the music service's page on which the user allows the hub to use their
+   * account.
    */
   async function getSpotifyAuthUrl(integrationId: string): Promise<string> {
     const { url } = await apiJson<{ url: string }>(

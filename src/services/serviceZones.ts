@@ -46,7 +46,10 @@ interface ZoneOptions<Z> {
   onLoaded?: (zones: Z[]) => void
 }
 
-/** Loads and changes the zones below `path`, and keeps them up to date, for a store. */
+/**
+ * The common part of the stores: loads and changes the zones below `path`, and keeps them up to
+ * date.
+ */
 export function serviceZones<Z extends Identified>(path: string, options: ZoneOptions<Z>) {
   const read = async () => parseRecords<Z>((await apiJson(path)) ?? [], 'id').map(options.normalize)
 
@@ -57,8 +60,8 @@ export function serviceZones<Z extends Identified>(path: string, options: ZoneOp
   })
 
   /**
-   * Zone ids that were in an event but not in the list. The list is loaded again only once for
-   * each, because the user may not be allowed to see that zone.
+   * Zone ids that were in an event but not in the list. For each id, the list is loaded again only
+   * once, because the user may not be allowed to see that zone.
    */
   const unknownIds = new Set<string>()
 
@@ -140,8 +143,8 @@ export function serviceZones<Z extends Identified>(path: string, options: ZoneOp
         unknownIds.add(id)
         void zones.reread()
       }
-      // Call the handler after `reread`: the event is newer than the list that is being loaded, so
-      // its change has to be repeated on that list.
+      // Call the handler after `reread` has sent its request. Then `liveList` applies the event's
+      // change again to the loaded list, which may be the first one that contains the zone.
       handler(id, event as unknown as E)
     })
 

@@ -86,7 +86,7 @@ test('sounds play one after another, and one that can’t be loaded is skipped',
 test('an urgent sound stops the current one and clears the queue', async () => {
   const interrupted = [enqueueAudio('/one'), enqueueAudio('/two')]
   await vi.waitFor(() => expect(playedUrls()).toEqual(['/one']))
-  // The second urgent sound is added while the first is still being fetched.
+  // `/most-urgent` is added while `/urgent` is still being fetched.
   interrupted.push(enqueueAudio('/urgent', 'urgent'), enqueueAudio('/later'))
   const urgent = enqueueAudio('/most-urgent', 'urgent')
   for (const result of await Promise.allSettled(interrupted)) {
@@ -167,7 +167,8 @@ test('the chunks of an announcement play without gaps, and a late chunk plays at
   playBroadcastChunk(chunk)
   now = 2
   playBroadcastChunk(chunk)
-  // Chunks that can't be played yet must not be kept until the first touch of the page.
+  // While the browser blocks sound, chunks must be dropped. Otherwise they would all be played at
+  // the first touch of the page.
   untilTouched = new Promise(() => {})
   contexts.forEach((context) => (context.state = 'suspended'))
   playBroadcastChunk(chunk)

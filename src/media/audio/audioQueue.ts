@@ -27,7 +27,7 @@ let volume = 1
 export const getAudioVolume = () => volume
 
 /**
- * Sets the volume for later sounds that have none of their own, from 0 to 1. A sound that is
+ * Sets the volume for later sounds that have no volume of their own, from 0 to 1. A sound that is
  * already playing keeps its volume.
  */
 export function setAudioVolume(newVolume: number): void {
@@ -35,8 +35,9 @@ export function setAudioVolume(newVolume: number): void {
 }
 
 /**
- * Resolves when the sound has been played to its end. An urgent sound stops the current one and
- * clears the queue.
+ * Plays a sound after those that are already in the queue. Resolves when the sound has been played
+ * to its end. An urgent sound stops the current one and clears the queue, and the promises of the
+ * interrupted sounds reject.
  */
 export function enqueueAudio(
   url: string,
@@ -70,7 +71,8 @@ function interruptAll() {
 
 function playNext() {
   if (playingEntry) {
-    // This call also resumes the context, which a phone call may have suspended during the sound.
+    // A phone call may have suspended the audio context during the current sound. `audioContext()`
+    // resumes it.
     audioContext()
     return
   }

@@ -11,7 +11,10 @@ const START_DELAY = 0.1
 const LATE_MARGIN = 0.01
 
 const audioContext = lazyAudioContext({ sampleRate: SAMPLE_RATE })
-/** When the next chunk starts, in the context's time. Undefined if there is no broadcast. */
+/**
+ * The value of the context's `currentTime` at which the next chunk starts. Undefined if there is no
+ * broadcast.
+ */
 let nextStart: number | undefined
 
 export function startBroadcastPlayback(): void {

@@ -56,8 +56,8 @@ let playingTone: { pattern: TonePattern; timer: number; output: GainNode } | und
 export const isRinging = computed(() => waitingCalls.some(({ pattern }) => pattern === ringPattern))
 
 /**
- * `startRingTone` and `startRingbackTone` return a function that stops the tone of this call. The
- * tones of other calls go on.
+ * Both functions start a tone for one call, and return a function that stops it. The tones of other
+ * calls go on.
  */
 export const startRingTone = () => startCallTone(ringPattern)
 export const startRingbackTone = () => startCallTone(ringbackPattern)
@@ -75,8 +75,8 @@ function startCallTone(pattern: TonePattern): () => void {
 }
 
 /**
- * Plays one tone at a time. If there are both, the ring of an incoming call comes before the
- * ringback tone.
+ * Makes sure that only one tone plays at a time. If there are incoming and outgoing calls, the ring
+ * of the incoming call is played, not the ringback tone.
  */
 function updateTone() {
   const pattern = isRinging.value ? ringPattern : waitingCalls[0]?.pattern
@@ -98,8 +98,8 @@ function playPattern(pattern: TonePattern) {
     const playRound = () => tones.forEach((tone) => playTone(context, output, tone))
     playRound()
     const timer = window.setInterval(() => {
-      // Until the user first touches the page, the context's time stands still. Rounds scheduled
-      // meanwhile would all be played at once.
+      // Until the user first touches the page, the context's time stands still. Rounds that are
+      // scheduled during this time would all be played together at the first touch.
       if (context.state === 'running') playRound()
     }, intervalMs)
     playingTone = { pattern, timer, output }

@@ -2,8 +2,8 @@ import { floatTo16BitPcm, openPcmMicrophone, type PcmMicrophone } from './microp
 
 export interface BlockCapture {
   /**
-   * Rejects if the microphone can't be opened. Resolves with null if `close` was called before it
-   * was open.
+   * Rejects if the microphone can't be opened. Resolves with null if `close` was called before the
+   * microphone was open.
    */
   opened: Promise<PcmMicrophone | null>
   /**

@@ -1,8 +1,8 @@
 import { unlockByTouch } from './safari'
 
 /**
- * Returns a function that gives the same audio context each time. It creates the context at the
- * first call, and again if it was closed.
+ * Returns a function that returns the same audio context at each call. The context is created at
+ * the first call. If it was closed, the next call creates a new one.
  */
 export function lazyAudioContext(options?: AudioContextOptions): () => AudioContext {
   let context: AudioContext | undefined
@@ -12,7 +12,8 @@ export function lazyAudioContext(options?: AudioContextOptions): () => AudioCont
     if (context) return
     context = openAudioContext(options)
     await context.resume()
-    // Nothing is playing yet: a running context would only drain the battery.
+    // No sound was requested yet, so suspend the context again: while it runs, it drains the
+    // battery.
     if (!isUsed) await context.suspend()
     // If a sound was requested while the context was being suspended, resume it again.
     if (isUsed) await context.resume()

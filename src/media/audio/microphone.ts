@@ -28,8 +28,8 @@ export const speechConstraints = (sampleRate = SAMPLE_RATE, channelCount = 1) =>
 const endUseByStream = new WeakMap<MediaStream, () => void>()
 
 /**
- * Opens the microphone. Browsers only offer one in a secure context, so it fails on pages that were
- * loaded over plain HTTP.
+ * Opens the microphone. Browsers only allow that in a secure context, so it fails on pages that
+ * were loaded over plain HTTP.
  */
 export async function openMicrophone(
   constraints: MediaStreamConstraints = speechConstraints(),
@@ -86,11 +86,12 @@ export async function openPcmMicrophone(
     processor = context.createScriptProcessor(BLOCK_SIZE, 1, 1)
     processor.onaudioprocess = ({ inputBuffer }) => onSamples(inputBuffer.getChannelData(0))
     source.connect(processor)
-    // The processor writes no sound to its output, but browsers only run it while it is connected
-    // to one.
+    // Browsers only run a processor whose output is connected. Nothing is written to the output, so
+    // the user doesn't hear their own voice.
     processor.connect(context.destination)
   } catch (error) {
-    // Some browsers can't convert the microphone's sample rate, and throw here.
+    // Some browsers throw here, because they can't convert the microphone's sample rate. Close the
+    // microphone, otherwise it would go on recording.
     await close()
     throw error
   }

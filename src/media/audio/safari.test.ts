@@ -6,7 +6,7 @@ import { beginAudioUse, unlockByTouch } from './safari'
 
 /**
  * Imitates Safari: the first start of a context has to happen during a touch. After that, the
- * context can also be started without one.
+ * context can also be started without a touch.
  */
 class LockedAudioContext {
   state = 'suspended'

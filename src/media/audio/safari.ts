@@ -12,9 +12,9 @@ const isSafari = () => /^Apple/.test(globalThis.navigator?.vendor)
 export const playsOneVideoWithSound = () => isSafari() && navigator.maxTouchPoints > 0
 
 /**
- * Safari lets an audio context, a player or a voice start by itself only after a touch has started
- * it once. So `unlock` is called at the next touch, and should start it. It is never called in
- * other browsers, because there any touch allows all sounds of the page.
+ * Calls `unlock` at the user's next touch, in Safari only. `unlock` should start an audio context,
+ * a player or a voice: only what a touch has started once can later be started by the program
+ * itself. In other browsers, any touch allows all sounds of the page.
  */
 export function unlockByTouch(unlock: () => unknown) {
   if (!isSafari()) return
@@ -22,10 +22,10 @@ export function unlockByTouch(unlock: () => unknown) {
     try {
       await unlock()
     } catch {
-      // Ignore the error. When the sound is needed, it only has to wait for the user's next touch.
+      // Ignore the error. When the sound is needed, it only starts later, at the user's next touch.
     }
   }
-  // Some versions don't accept `pointerup` as a touch.
+  // Listen for `click` too, because some versions of Safari don't accept `pointerup` as a touch.
   useEventListener(window, ['pointerup', 'click'], run, { capture: true, once: true })
 }
 
@@ -35,7 +35,7 @@ const audioUses = new Set<{ use: AudioUse }>()
 /**
  * Tells Safari what the page uses sound for, and returns a function that ends this use. A muted
  * iPhone plays an alarm only if the type of the page's audio session is "playback". But that type
- * would cut off an open microphone, so while there is one, the type stays "auto".
+ * would cut off an open microphone, so the type stays "auto" while a microphone is open.
  */
 export function beginAudioUse(use: AudioUse): () => void {
   const entry = { use }

@@ -8,8 +8,8 @@ unlockByTouch(() => window.speechSynthesis.speak(new SpeechSynthesisUtterance(''
 export const canSpeak = () => 'speechSynthesis' in window || nativePlugin('TextToSpeech') !== null
 
 /**
- * Speaks a text with the native app's voice, or with the browser's if there is none. It interrupts
- * what is still being said. `volume` is from 0 to 1.
+ * Speaks a text with the native app's voice, or with the browser's voice if there is no native app.
+ * A text that is still being spoken is interrupted. `volume` is from 0 to 1.
  */
 export async function speak(text: string, volume: number, pitch = 1) {
   stopSpeaking()

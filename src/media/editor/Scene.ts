@@ -14,8 +14,8 @@ import {
 import { createBase, createLayer, CropFrame, Picture, withHandles } from './sceneObjects'
 
 /**
- * One press of an arrow key moves an object by this many pixels on the screen, resizes it by this
- * share of its size, or rotates it by this many degrees.
+ * The effect of one press of an arrow key: an object moves by `KEY_STEP` pixels on the screen,
+ * grows or shrinks by the share `KEY_GROWTH`, or turns by `KEY_ROTATION` degrees.
  */
 const KEY_STEP = 8
 const KEY_GROWTH = 0.04
@@ -48,8 +48,8 @@ export class Scene {
   private base?: Picture
   private frame?: CropFrame
   /**
-   * True until the user zooms. After that, the zoom stays the same when the available space
-   * changes.
+   * True while the picture is fitted into the available space. False after the user has zoomed:
+   * then the zoom stays the same when the available space changes.
    */
   private isFitted = true
 
@@ -98,7 +98,7 @@ export class Scene {
   /**
    * Replaces the picture that is edited. After a crop, for example, the new picture shows only a
    * part of the old one: pass that area as `part`, and the layers are moved and scaled to match.
-   * Without it, they keep their coordinates.
+   * Without `part`, the layers keep their coordinates.
    */
   replace(bitmap: Bitmap, part?: Box) {
     const oldBase = this.base
@@ -120,7 +120,10 @@ export class Scene {
     this.canvas.setActiveObject(layer)
   }
 
-  /** Shows the picture turned about its centre, without changing it. */
+  /**
+   * Shows the picture rotated while the user sets the angle. Its pixels only change when the
+   * rotation is applied.
+   */
   preview(degrees: number) {
     this.base?.rotate(degrees)
     this.refit()
@@ -174,9 +177,9 @@ export class Scene {
   }
 
   /**
-   * Moves the selected object when an arrow key is pressed. With Shift, up and down resize it, and
-   * left and right rotate it, or also resize it if it is the crop frame. Returns false for other
-   * keys.
+   * Moves the selected object when an arrow key is pressed. With Shift, the up and down keys resize
+   * the object, and the left and right keys rotate it. The crop frame can't be rotated, so all four
+   * keys resize it. Returns false for other keys.
    */
   handleArrowKey({ key, shiftKey }: Pick<KeyboardEvent, 'key' | 'shiftKey'>): boolean {
     const object = this.canvas.getActiveObject() ?? this.canvas.getObjects().at(-1)
@@ -226,7 +229,7 @@ export class Scene {
 
   /**
    * Fits the picture again after the available space has changed, for example because a tablet was
-   * turned or a tool's bar has opened.
+   * turned or a tool's bar has opened. If the user has zoomed, the zoom stays.
    */
   refit() {
     if (this.isFitted) this.fit()

@@ -5,8 +5,8 @@ export type Bitmap = HTMLImageElement | HTMLCanvasElement
 /** A step of editing, such as crop or rotate: returns the changed picture. */
 export type PictureChange = (bitmap: Bitmap) => Bitmap
 /**
- * A change that an open tool shows but hasn't applied yet. `part` is the area of the present
- * picture that the changed one will show.
+ * A change that an open tool shows but hasn't applied yet. `part` is the area that the changed
+ * picture will cover, in coordinates of the present picture.
  */
 export interface PendingChange {
   change: PictureChange
@@ -22,7 +22,8 @@ export function sizeOf(bitmap: Bitmap): Size {
 export async function readBitmap(source: ImageSource): Promise<Bitmap> {
   const address = typeof source === 'string' ? source : URL.createObjectURL(source)
   const image = new Image()
-  // Otherwise a picture from another server could be shown, but the canvas could not be exported.
+  // Without this, the editor could show a picture from another server, but not save it: the browser
+  // doesn't export a canvas that contains such a picture.
   image.crossOrigin = 'anonymous'
   image.src = address
   try {
@@ -86,7 +87,8 @@ export function rotateBitmap(bitmap: Bitmap, degrees: number) {
   const { width, height } = sizeOf(bitmap)
   const newSize = rotatedSize({ width, height }, degrees)
   return drawOnCanvas(newSize, (context) => {
-    // A rotation by 90° only moves pixels, and smoothing would blur them. Other angles need it.
+    // A rotation by 90° only moves pixels, and smoothing would blur them. Other angles need
+    // smoothing.
     context.imageSmoothingEnabled = degrees % 90 !== 0
     context.translate(newSize.width / 2, newSize.height / 2)
     context.rotate(radians(degrees))

@@ -33,8 +33,8 @@ export function centeredView(available: Size, picture: Size, degrees = 0) {
 
 export const zoomedIn = (zoom: number) => Math.min(zoom * ZOOM_STEP, MAX_ZOOM)
 /**
- * A huge picture may already be below `MIN_ZOOM` after it was fitted. It must not get larger by
- * zooming out.
+ * A huge picture can be fitted with a zoom below `MIN_ZOOM`. Then zooming out must not go up to
+ * `MIN_ZOOM`, because that would enlarge the picture.
  */
 export const zoomedOut = (zoom: number) => Math.max(zoom / ZOOM_STEP, Math.min(zoom, MIN_ZOOM))
 
@@ -48,8 +48,8 @@ export function fitWithin({ width, height }: Size, limit?: Size): Size {
 }
 
 /**
- * Returns the first position of the crop frame. If `ratio` is 0, the frame has the proportions of
- * the picture.
+ * Returns the position and size of a new crop frame. If `ratio` is 0, the frame has the proportions
+ * of the picture.
  */
 export function cropFrame(picture: Size, ratio: number): Box {
   const width = picture.width * 0.8

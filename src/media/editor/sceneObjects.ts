@@ -41,8 +41,8 @@ export class Picture extends FabricImage {
 }
 
 /**
- * Creates the picture that is edited. The user can't select or move it, and its pixels are the
- * canvas's coordinates.
+ * Creates the picture that is edited. It isn't scaled and begins at (0, 0), so the canvas's
+ * coordinates are pixels of the picture. The user can't select or move it.
  */
 export function createBase(bitmap: Bitmap, degrees: number): Picture {
   const base = new Picture(bitmap)

@@ -5,8 +5,8 @@ export interface ImageEditorOptions {
   /** "Image Editor" by default. */
   title?: string
   /**
-   * The first proportions of the crop frame, as width divided by height. The user can still change
-   * them, or not crop at all.
+   * The initial proportions of the crop frame, as width divided by height. The user can choose
+   * other proportions, or not crop at all.
    */
   aspectRatio?: number
   /**
@@ -39,8 +39,8 @@ interface EditRequest {
 }
 
 /**
- * How long the dialog fades out. Until then the request is kept, because the dialog still shows its
- * title.
+ * The time that the dialog takes to fade out. `request` is cleared only after this time, because
+ * the dialog shows the request's title until then.
  */
 const FADE_MS = 300
 
@@ -50,9 +50,9 @@ const waitingRequests: EditRequest[] = []
 let clearTimer: ReturnType<typeof setTimeout> | undefined
 
 /**
- * Opens the editor. Resolves with the edited picture, or with null if the user cancels; most
- * callers then use the file as it is. If the editor is already open, the picture waits until the
- * other one is done.
+ * Opens the editor. Resolves with the edited picture, or with null if the user cancels. Most
+ * callers then use the unedited file. If the editor is already open, the new picture waits until
+ * the user has finished the current one.
  */
 function open(source: ImageSource, options: ImageEditorOptions = {}): Promise<EditedImage | null> {
   return new Promise((settle) => {
@@ -84,8 +84,8 @@ function closeWith(result: EditedImage | null) {
   request.value?.settle(result)
 }
 
-// The promises stay pending on purpose. With null, the callers would upload the unedited file, but
-// as another user or to another hub.
+// Don't resolve the promises of `open` when the session ends. If they resolved with null, the
+// callers would upload the unedited file, but now as another user or to another hub.
 onSessionEnd(() => {
   waitingRequests.length = 0
   hide()

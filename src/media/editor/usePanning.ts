@@ -3,8 +3,8 @@ import type { Ref } from 'vue'
 
 /**
  * Moves the view with two fingers, the mouse wheel or the touchpad. One finger moves an object on
- * the canvas instead. While there are two, the canvas gets no `pointermove` events, because it
- * would move an object as well.
+ * the canvas instead. While two fingers touch the screen, `pointermove` events don't reach the
+ * canvas, because they would move an object as well.
  */
 export function usePanning(
   container: Readonly<Ref<HTMLElement | null>>,

@@ -8,8 +8,8 @@ export type MediaFilter = 'all' | GalleryItem['mediaType']
 export const PAGE_SIZE = 100
 export const ALBUM_PAGE_SIZE = 500
 /**
- * How often an open gallery is refreshed. The hub sends no event when other users add, share or
- * delete photos.
+ * The interval at which an open gallery is refreshed. The hub sends no event when other users add,
+ * share or delete photos.
  */
 export const REREAD_MS = 10 * 60_000
 

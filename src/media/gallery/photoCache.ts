@@ -23,8 +23,8 @@ export function createPhotoCache(): CachePhotos {
 }
 
 /**
- * True if the photo was edited on another device. The address of the picture stays the same then,
- * so the browser would go on showing the old one from its cache.
+ * True if the photo was edited on another device. The picture's address stays the same, so the
+ * browser would go on showing the old picture from its cache. `renewPicture` prevents that.
  */
 const isEdited = (oldItem: GalleryItem, newItem: GalleryItem) =>
   (['width', 'height', 'fileSize'] as const).some((field) => oldItem[field] !== newItem[field])

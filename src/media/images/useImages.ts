@@ -49,8 +49,8 @@ export function useImages() {
   watch(filterKey, () => actions.status.clear())
 
   /**
-   * Makes other components load the changed picture, such as the user's menu and the tiles of
-   * rooms.
+   * Makes other components, such as the user's menu and the tiles of rooms, load the changed
+   * picture.
    */
   function refreshShownPicture(image: EntityImage) {
     renewPicture(imageAddress(image))
@@ -69,9 +69,9 @@ export function useImages() {
   }
 
   /**
-   * Replaces a picture. The new one is uploaded before the old one is deleted, so that the record
-   * is never without a picture. For some records, such as users, the hub replaces the old picture
-   * itself, so delete it only if both are there after the upload.
+   * Replaces a picture. The new picture is uploaded before the old one is deleted, so that the
+   * record is never without a picture. For some records, such as users, the hub deletes the old
+   * picture itself. So delete it only if the hub has both pictures after the upload.
    */
   async function replaceOnHub(
     image: EntityImage,

@@ -6,7 +6,10 @@ import { useBrowserPlayer } from '../player/useBrowserPlayer'
 import type { MediaLibraryItem, MediaPlayer } from '../types'
 import { useMediaPlayersStore } from '../useMediaPlayersStore'
 
-/** Plays something of the hub's library on this device, or hands it to a player of the home. */
+/**
+ * Functions that play an item of the hub's library: `playHere` on this device, `cast` on a player
+ * in the home.
+ */
 export function useLibraryPlayback() {
   const { playInBrowser } = useBrowserPlayer()
   const toast = useToast()

@@ -13,8 +13,8 @@ const POLL_MS = 5000
 const SEARCH_DELAY_MS = 400
 
 /**
- * Loads the data of the Media page. Its parts are independent: if one request fails, the others are
- * still shown.
+ * Loads the data of the Media page. The parts of the page are loaded separately: if one request
+ * fails, the other parts are still shown.
  */
 export function useMediaPage() {
   const media = useMediaPlayersStore()

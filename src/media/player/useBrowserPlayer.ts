@@ -83,8 +83,8 @@ async function toggleBrowserPlay(): Promise<void> {
 }
 
 /**
- * Continues a stream that broke off, at the same position. The token in its address has often
- * expired by then, so it gets a new address.
+ * Continues a stream that broke off, at the same position. The old address contains a token, which
+ * has often expired by then, so the stream gets a new address.
  */
 const resumeBrokenStream = singleFlight(async (brokenElement: HTMLMediaElement) => {
   const item = currentItem.value!
@@ -93,7 +93,8 @@ const resumeBrokenStream = singleFlight(async (brokenElement: HTMLMediaElement) 
   if (currentItem.value !== item || element.value !== brokenElement) return
   browserSrc.value = libraryStreamUrl(item.id)
   await nextTick()
-  // If the address is still the same, the element doesn't load it again by itself.
+  // Call `load`, because the element doesn't load the stream again by itself if the address is
+  // still the same.
   brokenElement.load()
   try {
     await brokenElement.play()
@@ -157,9 +158,9 @@ function onError() {
 }
 
 /**
- * Ignores an element that has no data, because its time is 0. That happens while a closed video
- * window fades out, and while a stream is loaded again. The last position is needed to continue
- * there.
+ * Keeps the last position while the element has no data, because the element's time is 0 then. That
+ * happens while a closed video window fades out, and while a stream is loaded again. `onMetadata`
+ * continues at the last position.
  */
 const onTimeUpdate = () => {
   if (element.value?.readyState) browserCurrentTime.value = element.value.currentTime

@@ -38,7 +38,7 @@ export function useLibraryFiles() {
     })
   }
   // Show an upload that was started before the user left the page. Ignore its failure here, because
-  // the first page reports it in a toast.
+  // `upload` already shows it in a toast.
   if (currentUpload) void actions.run(() => currentUpload!.then(stats.reload, () => {}))
 
   async function sendFiles(files: File[]) {

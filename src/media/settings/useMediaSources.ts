@@ -17,7 +17,7 @@ export interface MediaSources {
   plexLibraries: PlexLibrary[]
   discover(): Promise<void>
   add(device: DiscoveredMediaDevice): Promise<void>
-  /** Call this when an account has just been linked. */
+  /** Call this when an account has just been linked, to load the account's devices. */
   onSpotifyLinked(): void
 }
 

@@ -42,9 +42,9 @@ export const useAudioZonesStore = defineStore('audioZones', () => {
   const initialize = () => load()
 
   /**
-   * Selects a zone. If the zone is new, a list that was requested earlier doesn't contain it yet,
-   * and `onLoaded` would select another one. `zoneList.applyChange` prevents that: it selects the
-   * zone again after such a response.
+   * Selects a zone. If the zone was just created, a list that was requested earlier doesn't contain
+   * it, and `onLoaded` would select another zone when that list arrives. `zoneList.applyChange`
+   * then selects the new zone again.
    */
   const setActiveZone = (zoneId: string | null) =>
     zoneList.applyChange(() => {
@@ -89,8 +89,8 @@ export const useAudioZonesStore = defineStore('audioZones', () => {
   ): Promise<AudioZoneMember> =>
     zoneList.send(
       apiSend<AudioZoneMember>('POST', apiPath`/audio-zones/${zoneId}/members`, device),
-      // The event about the new member may have arrived before this response, so don't add it
-      // twice.
+      // The event about the new member may have arrived before this response. Replace the member
+      // then, so that it isn't in the list twice.
       (added) =>
         changeMembers(zoneId, (members) => [...members.filter(({ id }) => id !== added.id), added]),
     )

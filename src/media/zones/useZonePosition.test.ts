@@ -25,8 +25,8 @@ test('the position advances while the zone plays, and other events don’t reset
   dispatchHubEvent('audio:zone:queue', { zoneId: 'attic', queue: { items: [] } })
   expect(position.value).toBe(13)
 
-  // The second report has the same position as the first, but must still reset the time that was
-  // added since.
+  // The hub reports the position 0 twice. The second report must set the position back to 0,
+  // although the reported value hasn't changed.
   reportState('PLAYING', 0)
   vi.advanceTimersByTime(2000)
   reportState('PLAYING', 0)

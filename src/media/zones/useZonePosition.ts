@@ -3,8 +3,8 @@ import { computed } from 'vue'
 import { useAudioZonesStore } from './useAudioZonesStore'
 
 /**
- * Returns a zone's position in its song, in seconds. The hub reports it only now and then, so the
- * time since the last report is added.
+ * Returns a zone's position in its song, in seconds. The hub reports the position only now and
+ * then, so while the song plays, the time that has passed after the last report is added.
  */
 export function useZonePosition(zoneId: () => string) {
   const store = useAudioZonesStore()

@@ -92,7 +92,8 @@ export function createListLoader<T extends { id: string }>(
     data,
     load,
     create: (body: object, method: 'POST' | 'PUT' = 'POST', requestPath = path) =>
-      // The list may have been loaded in the meantime and contain the new record already.
+      // The list may have been loaded in the meantime and contain the new record already. Replace
+      // the record then, so that it isn't in the list twice.
       send(
         method,
         requestPath,

@@ -40,7 +40,7 @@ export interface EnergySource {
   enabled: boolean
 }
 
-/** The fields of a source in a request. Links are only ids here. */
+/** The fields of a source in a request. For a linked value, only the id is sent. */
 export interface SourceBody {
   name: string
   category: SourceCategory

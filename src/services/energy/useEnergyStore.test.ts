@@ -110,7 +110,7 @@ it('loads the schedules again if the response to a deletion was lost or an error
   await expect(energy.deleteSchedule(second!)).rejects.toThrow('not found')
   await vi.waitFor(() => expect(energy.schedules.map(({ id }) => id)).toEqual(others))
 
-  // While the hub restarts, the list can't be loaded, so that has to happen after the reconnect.
+  // While the hub restarts, the list can't be loaded. The store has to load it after the reconnect.
   const [third, ...rest] = others
   hub.faults.lose(`DELETE /energy/schedules/${third}`)
   hub.faults.fail('GET /energy/schedules', 503)

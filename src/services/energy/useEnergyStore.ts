@@ -84,7 +84,10 @@ export const useEnergyStore = defineStore('energy', () => {
     todaySummary: today.data,
     loadTodaySummary: () => today.load('/energy/summary?period=day', parseToday),
     periodSummaries: computed(() => periods.data.value.summaries),
-    /** The period of `periodSummaries`. */
+    /**
+     * The period that `periodSummaries` covers. After the user has chosen another period, this
+     * changes only when the new summaries are loaded.
+     */
     summaryPeriod: computed(() => periods.data.value.period),
     loading: periods.loading,
     loadPeriodSummaries,
@@ -111,8 +114,8 @@ export const useEnergyStore = defineStore('energy', () => {
 })
 
 /**
- * Returns the record, or null if the hub has none yet. Throws for any other response, because it
- * must not be treated as an empty record.
+ * Returns the record, or null if the hub has none yet. Throws for any other response, so that an
+ * invalid response isn't treated as an empty record.
  */
 function recordOrNull<T extends object>(answer: unknown): T | null {
   if (answer === null || isRecord(answer)) return answer as T | null

@@ -10,10 +10,7 @@ const loadControls = [
   'climate',
 ]
 
-/**
- * Returns the devices that use energy and can be switched or measured, as options for a select
- * field.
- */
+/** Returns the switches, sockets, meters and climate devices, as options for a select field. */
 export function useLoadDevices() {
   const entities = useEntitiesStore()
   return computed(() =>

@@ -51,7 +51,7 @@ export type ZoneForm = Pick<
   | 'autoArmOnLeave'
   | 'autoDisarmOnArrive'
 > & {
-  /** Null for a field that was emptied. */
+  /** Null if the user has emptied the field. */
   exitDelaySeconds: number | null
 }
 
@@ -97,7 +97,7 @@ export interface EmergencyContact {
   zoneId: string
   contactType: EmergencyContactType
   contactName: string
-  /** The number, or the address of an e-mail contact. */
+  /** The phone number, or the e-mail address for the type `EMAIL`. */
   phoneNumber: string | null
   /** The address that a webhook contact calls. */
   apiEndpoint: string | null

@@ -44,8 +44,8 @@ export const normalizeSecurityZone = zoneNormalizer<SecurityZone>({
 })
 
 /**
- * The security zones. The hub arms and disarms them and raises alarms, so the result of a request
- * only shows when the hub reports it.
+ * The security zones. The hub arms and disarms them and raises alarms, so the result of such a
+ * request only shows when an event reports it.
  */
 export const useSecurityStore = defineStore('security', () => {
   const activeAlarmZoneIds = ref(new Set<string>())
@@ -189,7 +189,8 @@ export const useSecurityStore = defineStore('security', () => {
       contact.id ? 'PUT' : 'POST',
       contact.id ? apiPath`/security/contacts/${contact.id}` : '/security/contacts',
       contact,
-      // Some hubs send zone ids as numbers, also in contacts. In `zones` they are strings.
+      // Some hubs send a contact's zone id as a number. In `zones` the ids are strings, so a number
+      // would not find the zone.
       String(contact.zoneId ?? ''),
       'emergencyContacts',
     )
@@ -200,8 +201,8 @@ export const useSecurityStore = defineStore('security', () => {
     await apiSend('PUT', apiPath`/security/users/${userId}/security-pin`, { pin })
   }
   /**
-   * Sets the PIN that a user enters when forced to disarm the alarm. It disarms the zone like the
-   * normal PIN, but also calls for help without showing it.
+   * Sets the PIN for a user who is forced to disarm the alarm. It disarms the zone like the normal
+   * PIN, but the hub also calls for help, without showing this on the screen.
    */
   async function setUserDuressPin(userId: string, pin: string): Promise<void> {
     await apiSend('PUT', apiPath`/security/users/${userId}/duress-pin`, { pin })

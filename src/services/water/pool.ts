@@ -82,7 +82,7 @@ export const pool: WaterService = {
   },
 }
 
-/** What a schedule of the pool can do. */
+/** The kinds of schedules for the pool, such as filtration. */
 export const scheduleTypes: { value: string; label: string; text: MessageKey; icon: string }[] = [
   {
     value: 'FILTRATION',

@@ -45,11 +45,11 @@ export function roleOf({ roles, fallbackRole, icon }: ZoneDevices, code: string)
 }
 
 /**
- * Everything in which irrigation and pool differ. The pages and forms that they share get it as a
- * prop.
+ * The differences between irrigation and pool. The pages and forms that both services share get
+ * this record as a prop.
  */
 export interface WaterService {
-  /** Also the prefix of its translation keys, its routes and its requests. */
+  /** Also the prefix of the service's translation keys, routes and request paths. */
   name: 'irrigation' | 'pool'
   icon: string
   /** The icon of the zones' tab in the settings. */

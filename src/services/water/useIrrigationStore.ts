@@ -23,8 +23,8 @@ export const useIrrigationStore = defineStore('irrigation', () => {
       parts.sendCommand(zoneId, 'rain-delay', { hours }),
 
     /**
-     * Adds a water source. If `zoneId` is empty, the source serves all zones. It isn't in any
-     * zone's list then, so it isn't shown in the app.
+     * Adds a water source. If `zoneId` is empty, the source serves all zones. Such a source is in
+     * no zone's list, so the app doesn't show it.
      */
     addWaterSource: (
       zoneId: string,

@@ -35,8 +35,8 @@ export const zoneDefaults = {
 
 /**
  * The common part of the stores for irrigation and pool. `common` goes into the store as it is;
- * from `parts`, each store builds its own functions. The hub runs the zones, so a change only shows
- * when an event reports it.
+ * from `parts`, each store builds its own functions. The hub starts and stops the zones, so the
+ * result only shows when an event reports it.
  */
 export function waterZones<Z extends WaterZone>(
   service: 'irrigation' | 'pool',
@@ -62,8 +62,8 @@ export function waterZones<Z extends WaterZone>(
     apiSend('POST', `${zonePath(zoneId)}/${action}`, body)
 
   /**
-   * Adds a device or schedule to a zone. The request goes to a path below the zone's, such as
-   * `/irrigation/zones/lawn/sensors`. The new record itself has a path such as
+   * Adds a device or schedule to a zone. The request goes to a path that contains the zone, such as
+   * `/irrigation/zones/lawn/sensors`. The new record itself has a path without the zone, such as
    * `/irrigation/sensors/7`, see `remove`.
    */
   const add = <T extends { id: string }>(
@@ -83,8 +83,8 @@ export function waterZones<Z extends WaterZone>(
     zoneList.deleteMember(apiPath`/${service}/${pathName}/${id}`, zoneId, list as MemberList<Z>, id)
 
   /**
-   * Creates the state of an alarm that concerns the whole service. When it is raised or cleared,
-   * all zones show it.
+   * Creates the state of an alarm that concerns the whole service. When the alarm is raised or
+   * cleared, all zones show it.
    */
   function createAlarm(field: Alarm, raisedEvent: string, clearedEvent: string): Ref<boolean> {
     const isRaised = ref(false)

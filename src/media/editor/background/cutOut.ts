@@ -2,9 +2,11 @@ import { drawOnCanvas, resizeBitmap, sizeOf, type Bitmap } from '../bitmap'
 import { fitWithin } from '../geometry'
 import { findPeople } from './people'
 
-/** The models get the picture at this size. A larger one wouldn't give a better result. */
+/**
+ * A picture is scaled down to this size for the models. A larger one wouldn't give a better result.
+ */
 const MODEL_INPUT = { width: 512, height: 512 }
-/** If a model marks a smaller share of the picture than this, it has found nothing. */
+/** A model's result is ignored if it marks a smaller share of the picture than this. */
 const MIN_SHARE = 0.01
 
 /**

@@ -8,8 +8,7 @@ const DEFAULT_SIDE = 1024
 
 /**
  * The library that runs the model. It is large, so it is loaded only when needed. `env.wasm.proxy`
- * below makes it run in a worker, so that the page doesn't freeze while the model works for
- * seconds.
+ * makes the library run in a worker, because the model works for seconds and would freeze the page.
  */
 const loadRuntime = () => import('onnxruntime-web/wasm')
 

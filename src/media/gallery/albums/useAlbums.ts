@@ -22,9 +22,7 @@ import type { GalleryAlbum, GalleryItem } from '../types'
 
 const PARALLEL_REQUESTS = 6
 
-/**
- * The state of the albums: the list of those that the user may see, and the photos of the open one.
- */
+/** The albums that the user may see, and the photos of the open album. */
 export function useAlbums(cachePhotos: CachePhotos) {
   const auth = useAuthStore()
   const toast = useToast()
@@ -74,7 +72,7 @@ export function useAlbums(cachePhotos: CachePhotos) {
     }
   }
 
-  /** Loads the next photos of the album. Called when the user reaches the last loaded ones. */
+  /** Loads more photos of the open album. Called when the user gets near the last loaded photo. */
   function loadMoreItems() {
     if (hasMore.value && !loading.value) void pages.loadMore()
   }
@@ -188,8 +186,8 @@ async function removeEach(albumId: string, ids: string[], onRemoved: (id: string
   const isSameSession = sameSession()
   const errors: unknown[] = []
   /**
-   * False once the hub has stopped responding. Then don't send the remaining requests, because each
-   * would only run into its timeout.
+   * False once the hub has stopped responding. The remaining requests are then not sent, because
+   * each of them would have to wait for its timeout.
    */
   let isHubReachable = true
   await eachLimited(ids, PARALLEL_REQUESTS, async (id) => {

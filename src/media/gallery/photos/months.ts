@@ -38,7 +38,7 @@ export function groupByMonth(items: readonly GalleryItem[]): Month[] {
 
 export interface Row {
   key: string
-  /** The name of a month. Such a row is only a heading, and has no photos. */
+  /** The name of a month if the row is a heading. A heading has no photos. */
   label?: string
   items: GalleryItem[]
 }

@@ -24,7 +24,7 @@ export function usePhotoPages(
   let page = 0
   /**
    * Photos that were removed since the last response. A response that is still on its way may
-   * contain them, and must not bring them back.
+   * contain them, and `load` then leaves them out.
    */
   const removed = new Set<GalleryItem>()
 
@@ -77,8 +77,9 @@ export function usePhotoPages(
   const reload = () => reloadPages(error, 1)
 
   /**
-   * Refreshes all loaded pages, because other users may have deleted any photo, or added more than
-   * a page. This happens in the background: if it fails, the photos stay, and no error is shown.
+   * Refreshes all loaded pages, because other users may have deleted any photo, or added more
+   * photos than fit on one page. This happens in the background: if it fails, the photos stay, and
+   * no error is shown.
    */
   function reread() {
     if (loading.value || moreError.value) return
@@ -87,9 +88,9 @@ export function usePhotoPages(
   }
 
   /**
-   * Loads the next page. If photos were removed in the meantime, later ones have moved forward, to
-   * pages that were already loaded, so the last of those are loaded again. Photos that are in the
-   * list already are shown only once.
+   * Loads the next page, and the last loaded pages again: if photos were removed in the meantime,
+   * photos that weren't loaded yet have moved forward to those pages. Each photo is shown only
+   * once.
    */
   function loadMore() {
     const next = page + 1

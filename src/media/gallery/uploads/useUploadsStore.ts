@@ -30,13 +30,13 @@ export interface Upload {
 
 /**
  * Uploads photos and films, five at a time. Uploads continue when the user opens another page.
- * Failed ones stay in the list until the user sends them again or closes the list.
+ * Failed uploads stay in the list until the user sends them again or closes the list.
  */
 export const useUploadsStore = defineStore('galleryUploads', () => {
   const list = shallowRef<Upload[]>([])
   /**
-   * For the progress bar: the number of files that were picked, and how many of them are done. A
-   * new upload resets both, unless another one is still running.
+   * For the progress bar: the number of files that were picked, and how many of them are done. Both
+   * start again at 0 with a new upload, unless another upload is still running.
    */
   const pickedCount = ref(0)
   const doneCount = ref(0)
@@ -82,7 +82,10 @@ export const useUploadsStore = defineStore('galleryUploads', () => {
     await run(uploads)
   }
 
-  /** Sends the uploads that `prepare` returns. Those that it leaves out disappear from the list. */
+  /**
+   * Sends the uploads that `prepare` returns. Uploads that `prepare` leaves out disappear from the
+   * list.
+   */
   async function run(uploads: Upload[], prepare = () => Promise.resolve(uploads)) {
     clearTimeout(closeTimer)
     const isSameSession = sameSession()
@@ -158,7 +161,7 @@ export const useUploadsStore = defineStore('galleryUploads', () => {
 
 /**
  * Returns the uploads that the hub doesn't have yet. If the response to an earlier try got lost,
- * the hub may have stored the files, and would store them again.
+ * the hub may have stored the files, and would have them twice if they were sent again.
  */
 async function withoutStoredUploads(batch: Upload[]): Promise<Upload[]> {
   if (!batch.some(({ isResponseLost }) => isResponseLost)) return batch

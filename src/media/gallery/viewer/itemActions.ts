@@ -9,8 +9,8 @@ import { changeItem, deleteItem, replaceMedia } from '../galleryApi'
 import type { GalleryItem } from '../types'
 
 /*
- * Actions for a photo of the user. Each returns true if the hub has done it. The photo is passed as
- * an argument, because the viewer may already show another one when the response arrives.
+ * Actions for the user's own photos. Each returns true if it succeeded. The photo is passed as an
+ * argument, because the viewer may already show another photo when the response arrives.
  */
 
 async function saveChanges(

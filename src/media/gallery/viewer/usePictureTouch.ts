@@ -71,7 +71,7 @@ export function usePictureTouch(
   }
 
   useEventListener(stage, 'pointerdown', (event) => {
-    // Leave touches on a film to its own controls.
+    // Ignore touches on a film, because they are for its own controls.
     if (event.pointerType !== 'touch' || event.target instanceof HTMLVideoElement) return
     fingers.set(event.pointerId, { x: event.clientX, y: event.clientY })
     touching.value = true

@@ -11,10 +11,12 @@ export function useSpotifyLink(integrationId: string, onLinked: () => void, onRe
   let popupWindow: Window | null = null
 
   async function connect() {
-    // Call this before the window opens, because the window gets a copy of the tab's storage.
+    // Store the integration's id before the window opens. The window gets a copy of this tab's
+    // session storage, and needs the id to finish.
     expectMusicAccount(integrationId)
     // Open the window at once, without an address: Safari blocks a window that opens only after the
-    // hub's response. `noopener=no` gives it `window.opener`, which it needs to report back.
+    // hub's response. With `noopener=no`, the window gets `window.opener`, to which it reports the
+    // result.
     const popup = window.open('', 'spotify_auth', 'width=500,height=700,noopener=no')
     popupWindow = popup
     try {
@@ -38,7 +40,8 @@ export function useSpotifyLink(integrationId: string, onLinked: () => void, onRe
     expectMusicAccount(null)
     handler()
   })
-  // This clears only the storage of this tab. The popup has a copy of it, so it can still finish.
+  // Forget the integration's id in this tab. A popup that is still open has its own copy of the
+  // session storage, so it can still finish.
   onScopeDispose(() => expectMusicAccount(null))
 
   return { connect }

@@ -8,8 +8,8 @@ import { useEnergyStore, type Period } from '../useEnergyStore'
 
 const FLOW_REFRESH_MS = 30_000
 /**
- * How often everything but the power flow is loaded again. The hub sends no event when a new day
- * begins, or when another user changes a schedule.
+ * The interval at which everything but the power flow is loaded again. The hub sends no event when
+ * a new day begins, or when another user changes a schedule.
  */
 const PAGE_REFRESH_MS = 5 * 60_000
 
@@ -72,7 +72,7 @@ export function useEnergyPage() {
     },
     { immediate: true },
   )
-  // The suggestions name hours of one day, so load new ones each day.
+  // The suggestions are for certain hours of one day, so load new ones each day.
   const now = useClock(PAGE_REFRESH_MS)
   watch(
     () => energy.config?.geminiEnabled && now.value.toDateString(),
@@ -85,7 +85,8 @@ export function useEnergyPage() {
   return {
     range,
     /**
-     * The summaries of the chosen range. Empty while the store still holds those of another range.
+     * The summaries of the chosen range. Empty while the store still holds the summaries of another
+     * range.
      */
     summaries: computed(() => {
       if (range.value === 'day') return energy.todaySummary ? [energy.todaySummary] : []

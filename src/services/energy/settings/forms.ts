@@ -52,7 +52,7 @@ export function useConfigForm(): ConfigForm {
 export type BracketDraft = Omit<TariffBracket, 'pricePerKwh'> & { pricePerKwh: number | null }
 export type TariffForm = SettingsForm<{ brackets: BracketDraft[] }>
 
-/** The form for the home's first tariff. If the hub has more, they stay unchanged. */
+/** The form for the home's first tariff. If the hub has more tariffs, they stay unchanged. */
 export function useTariffForm(): TariffForm {
   const energy = useEnergyStore()
   return useSettingsForm({

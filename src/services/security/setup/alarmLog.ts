@@ -4,7 +4,7 @@ type Tone = 'neutral' | 'accent' | 'good' | 'bad' | 'info'
 
 interface EventLook {
   icon: string
-  /** The icon's colour. */
+  /** The class for the icon's colour. */
   text: string
   badge: Tone
 }

@@ -10,7 +10,7 @@ const RESPONSE_TIMEOUT_MS = 5000
  * Sends a panic alarm, and makes sure that the user learns if it failed. If the request fails, or
  * there is no response within a few seconds, a dialog warns that the alarm wasn't confirmed, and
  * offers to send it again. The dialog appears on whatever page the user is by then.
- * If the hub only didn't respond, the dialog closes by itself when the response arrives late, or
+ * If there was no response, the dialog closes by itself when the response arrives after all, or
  * when an event reports an alarm in a zone that had none before. If the hub refused the request,
  * the dialog stays until the user closes it.
  */

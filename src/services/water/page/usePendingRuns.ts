@@ -1,12 +1,15 @@
 import { until } from '@vueuse/core'
 import { shallowReactive } from 'vue'
 
-/** Stop waiting after this time, because the hub may never report. */
+/**
+ * After this time, stop waiting for the hub's report that the zone has started or stopped. It may
+ * never arrive.
+ */
 const TIMEOUT_MS = 10_000
 
 /**
- * Remembers which zones the user has started or stopped, until the hub reports that it has
- * happened.
+ * Remembers which zones the user has started or stopped, until the hub reports that the zone is
+ * running or has stopped.
  */
 export function usePendingRuns(isRunning: (zoneId: string) => boolean) {
   const presses = shallowReactive(new Map<string, object>())
@@ -21,7 +24,7 @@ export function usePendingRuns(isRunning: (zoneId: string) => boolean) {
   return {
     isPending: (zoneId: string) => presses.has(zoneId),
     waitForRun,
-    /** Call this if the hub has refused the request. */
+    /** Call this if the request to start or stop the zone has failed. */
     stopWaiting: (zoneId: string) => presses.delete(zoneId),
   }
 }

@@ -34,8 +34,8 @@ export const irrigationFormOf = (schedule: ZoneSchedule | null) =>
 export const poolFormOf = (schedule: ZoneSchedule | null) => formOf(schedule, newPoolSchedule)
 
 /**
- * Returns only the fields that the form has. A field that the stored schedule lacks stays missing
- * until the user fills it in.
+ * Returns the fields of the form, from the stored schedule or, for a new schedule, from `defaults`.
+ * A field that the stored schedule lacks stays missing until the user fills it in.
  */
 function formOf<F extends ScheduleForm>(schedule: ZoneSchedule | null, defaults: F): F {
   if (!schedule) return { ...defaults }
@@ -43,7 +43,7 @@ function formOf<F extends ScheduleForm>(schedule: ZoneSchedule | null, defaults:
   return Object.fromEntries(Object.entries(stored).filter(([name]) => name in defaults)) as F
 }
 
-/** Two decimal places are enough to keep the exact number of seconds. */
+/** Rounds to two decimal places. That is precise enough to get the same number of seconds back. */
 const minutesOf = (seconds: number | null | undefined) =>
   seconds === null || seconds === undefined ? undefined : Math.round((seconds / 60) * 100) / 100
 
