@@ -22,7 +22,7 @@ export type CameraOrder = ReturnType<typeof useCameraOrder>
  */
 export function useCameraOrder() {
   const store = useCamerasStore()
-  /** Null while nobody is editing. */
+  /** The list that is being edited. Null while the user isn't editing. */
   const cameras = shallowRef<readonly SortedCamera[] | null>(null)
   const saving = ref(false)
   let initialList: readonly SortedCamera[]
@@ -62,7 +62,8 @@ export function useCameraOrder() {
       ) ?? null
   }
 
-  // Signing out leaves the page. Without this, the user would be asked about unsaved changes.
+  // Signing out leaves the page. If editing didn't end before that, the app would ask the user
+  // about unsaved changes.
   onSessionEnd(stopEditing)
 
   const beginRequest = useRequestToasts()

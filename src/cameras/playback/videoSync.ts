@@ -4,8 +4,8 @@ interface VideoState {
   /** The timestamp at which the recording begins. */
   start: number
   /**
-   * How long the last seek took, in seconds. The next seek goes that much further ahead to make up
-   * for it.
+   * How long the last seek took, in seconds. The playhead moves on during a seek, so the next seek
+   * goes further ahead by this time.
    */
   seekSeconds: number
   seekStartedAt: number

@@ -51,7 +51,7 @@ export interface MatterAttribute {
 
 /**
  * Loads all nodes of a network, with their endpoints and attributes. Some hubs write the fields'
- * names in camelCase, others in snake_case.
+ * names in camelCase, others in snake_case, so the names are unified.
  */
 export async function readMatterNodes(integrationId: string): Promise<MatterNode[]> {
   const answer = await apiJson(apiPath`/integrations/${integrationId}/matter-nodes`)

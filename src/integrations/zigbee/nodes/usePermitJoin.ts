@@ -4,8 +4,8 @@ import { onSessionEnd, sameSession } from '@/core/session'
 import { JOIN_SECONDS, permitJoin, stopPermitJoin } from '../zigbee'
 
 /**
- * When each network was opened, by integration id. A network stays open while the user visits other
- * pages.
+ * When each network was opened, by integration id. The times are kept outside the component,
+ * because a network stays open while the user visits other pages.
  */
 const openedTimes = reactive(new Map<string, number>())
 onSessionEnd(() => openedTimes.clear())
