@@ -13,8 +13,8 @@ const RENEW_MS = 30_000
 const TIMEOUT_MS = 30_000
 
 /**
- * Loads four pictures at a time. A home can have dozens of cameras, and each takes its picture when
- * it is requested.
+ * Loads at most four pictures at a time. A home can have dozens of cameras, and each has to take a
+ * new picture when the app requests it.
  */
 const withLimit = limitConcurrency(4)
 const pendingRequests = new Map<string, Promise<Blob>>()

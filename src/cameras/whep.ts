@@ -16,8 +16,8 @@ interface StreamEndpoints {
 }
 
 /**
- * Used if the hub names no ICE servers. They are only needed when the app is outside the home's
- * network.
+ * Used if the hub names no ICE servers. ICE servers are only needed when the app is outside the
+ * home's network.
  */
 export const defaultIceServers = publicServices.iceServers.slice(0, 1)
 
@@ -40,9 +40,9 @@ interface Attempt {
 }
 
 /**
- * Receives one live stream by the WHEP protocol: it sends an offer with all its ICE candidates, and
- * the stream server responds with an answer. The connection closes with the component, and late
- * responses are ignored.
+ * Receives one live stream by the WHEP protocol: it sends an offer with its ICE candidates, and the
+ * stream server responds with an answer. The connection is closed when the component is unmounted.
+ * Responses that arrive later are ignored.
  */
 export function useWhepStream(options: {
   source: () => Promise<StreamSource>

@@ -28,7 +28,7 @@ export function useCameraOrder() {
   let initialList: readonly SortedCamera[]
   /**
    * The lists that were sent since the last successful save. The hub may have stored one of them
-   * although its response was lost.
+   * although its response was lost, so the next save takes them into account.
    */
   let sentLists: (readonly SortedCamera[])[]
 
@@ -53,7 +53,10 @@ export function useCameraOrder() {
     cameras.value = null
   }
 
-  /** Secret cameras can't be changed until the PIN has been entered. */
+  /**
+   * Marks a camera as secret, or removes the mark. Secret cameras can't be changed until the PIN
+   * has been entered.
+   */
   function toggleSecret(cameraId: string) {
     if (store.isLocked(cameraId)) return
     cameras.value =

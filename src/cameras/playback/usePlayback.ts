@@ -39,10 +39,7 @@ export function usePlayback() {
    * loading, its video appears when the timeline has loaded.
    */
   const shownCameras = new Set<string>()
-  /**
-   * For each camera id, the time at which the playhead was when the camera's timeline was last
-   * requested.
-   */
+  /** By camera id: the value of `currentTime` when the camera's timeline was last requested. */
   const requestedTimes = new Map<string, number>()
 
   /**
@@ -147,8 +144,7 @@ export function usePlayback() {
   }
 
   function seekTo(time: Date) {
-    // If the new time is outside the loaded part of the timeline, the loaded recordings are of no
-    // use.
+    // If the new time is outside the loaded part of the timeline, remove the loaded recordings.
     if (Math.abs(time.getTime() - exactTime()) > REACH_MS) segments.value = new Map()
     moveTo(time.getTime())
     for (const [cameraId, video] of videos) {

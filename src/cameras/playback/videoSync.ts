@@ -11,7 +11,10 @@ interface VideoState {
   seekStartedAt: number
 }
 
-/** In seconds. A smaller difference isn't visible. */
+/**
+ * If a video is off by less than this, in seconds, it counts as in sync, because the difference
+ * isn't visible.
+ */
 const IN_SYNC_SECONDS = 0.1
 
 const videoStates = new WeakMap<HTMLVideoElement, VideoState>()

@@ -18,8 +18,8 @@ const WHEEL_SPEED = 0.8
 const ERROR_INTERVAL_MS = 5000
 
 /**
- * Returns functions to move and stop a camera. If the dialog closes or the page is hidden while the
- * camera is moving, it is stopped.
+ * Returns functions to move and stop a camera. A moving camera is also stopped when the dialog
+ * closes or the page is hidden.
  */
 export function usePtz(cameraId: string | number) {
   let isMoving = false

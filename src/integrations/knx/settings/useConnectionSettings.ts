@@ -24,8 +24,8 @@ export function useConnectionSettings(integration: () => IntegrationRecord) {
   const errorTextOf = (error: unknown) => requestErrorText(error, 'Failed to update integration')
 
   /**
-   * True if the form has changes that no save has sent yet. If it changes during a save, another
-   * save follows.
+   * True if the form has changes that no save has sent yet. If the form changes during a save,
+   * another save follows.
    */
   let hasUnsavedChange = false
   /**

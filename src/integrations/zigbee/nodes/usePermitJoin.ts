@@ -19,8 +19,8 @@ export function usePermitJoin(integrationId: string, reloadNodes: () => void) {
   const openedAt = computed(() => openedTimes.get(integrationId))
   const secondsLeft = () => JOIN_SECONDS - Math.round((now.value - (openedAt.value ?? 0)) / 1000)
 
-  // The remaining time follows from the clock, not from the number of ticks, because browsers slow
-  // down timers in hidden tabs.
+  // The remaining time is calculated from the clock instead of counting ticks, because browsers
+  // slow down timers in hidden tabs.
   const ticker = useIntervalFn(tick, 1000, { immediate: false })
   watch(
     openedAt,
