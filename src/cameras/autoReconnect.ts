@@ -2,8 +2,8 @@ import { useIntervalFn } from '@vueuse/core'
 import { watch, type Ref } from 'vue'
 
 /**
- * The time between two tries. It is this long because the picture only appears with the first
- * keyframe, and some cameras rarely send one.
+ * The time between two attempts to reconnect. A shorter time could end a new connection before its
+ * picture appears: that takes until the first keyframe, and some cameras rarely send one.
  */
 const RETRY_MS = 20_000
 

@@ -88,7 +88,8 @@ test('a click on a tile opens the live dialog, unless the camera is private or s
   await tile.trigger('click')
   expect(modal.isOpen.value).toBe(false)
 
-  // Until the list has loaded, any camera may be secret.
+  // Until the list of cameras has loaded, any camera may be secret. So a click loads the list
+  // first.
   const store = useCamerasStore()
   const initialize = vi.spyOn(store, 'initialize').mockResolvedValue()
   await tile.setProps({ privacyBlurActive: false })

@@ -54,7 +54,7 @@ test('a picture is loaded once for all its users, only while the page is visible
   expect(asked()).toEqual(['gate'])
   expect(kept.size).toBe(2)
 
-  // If the response isn't a picture, the last one stays.
+  // If the response isn't a picture, the last picture stays.
   const before = one!.snapshot.value
   type = 'application/json'
   await vi.advanceTimersByTimeAsync(31_000)

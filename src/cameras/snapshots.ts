@@ -7,14 +7,14 @@ import { useCamerasStore } from './useCamerasStore'
 
 const RENEW_MS = 30_000
 /**
- * The timeout for a picture. Without it, a camera that never responds would block the pictures of
- * the others.
+ * The timeout for a picture. Only four pictures load at a time, so cameras that never respond would
+ * otherwise block the pictures of the other cameras.
  */
 const TIMEOUT_MS = 30_000
 
 /**
- * Loads four pictures at a time. A home can have dozens of cameras, and each takes its picture when
- * it is requested.
+ * Loads at most four pictures at a time. A home can have dozens of cameras, and each has to take a
+ * new picture when the app requests it.
  */
 const withLimit = limitConcurrency(4)
 const pendingRequests = new Map<string, Promise<Blob>>()
@@ -28,8 +28,8 @@ export const reloadSnapshots = () => {
 
 /** Loads a camera's current picture. Calls during the same request share its response. */
 export function fetchSnapshot(cameraId: string): Promise<Blob> {
-  // The key contains the privacy mode. Otherwise, a request from before it was turned on would be
-  // shared, and the picture would be shown although the camera is private now.
+  // The key contains the privacy mode. Otherwise, a request from before the camera became private
+  // would be shared, and its picture would be shown although the camera is private now.
   const key = `${cameraId} ${useCamerasStore().isPrivate(cameraId)}`
   const shared = pendingRequests.get(key)
   if (shared) return shared
@@ -50,11 +50,12 @@ async function readSnapshot(cameraId: string): Promise<Blob> {
 
 /**
  * Returns the URL of a camera's current picture, and reloads the picture every `renewMs` while the
- * page is visible. With 0, it is loaded only once.
+ * page is visible. If `renewMs` is 0, the picture is loaded only once.
  * - If loading fails, the last picture stays.
  * - Turning privacy mode on or off removes the last picture and loads a new one.
- * - A secret camera has no picture until its PIN was entered.
- * - While `isActive` returns false, only `refresh()` loads a picture. It rejects if that fails.
+ * - A secret camera has no picture until the PIN was entered.
+ * - While `isActive` returns false, only `refresh()` loads a picture.
+ * - `refresh()` rejects if loading fails.
  */
 export function useCameraSnapshot(
   cameraId: () => string | number | null | undefined,
@@ -107,7 +108,8 @@ export function useCameraSnapshot(
     { immediate: true },
   )
   watch(reloadCount, renew)
-  // After a short scroll away and back, the last picture is still recent enough.
+  // If the camera was out of view only for a short time, its last picture is still recent enough,
+  // so no new one is loaded.
   watch([isActive, isDisconnected], () => {
     if (Date.now() - shownAt >= toValue(renewMs)) renew()
   })

@@ -32,8 +32,8 @@ export type CameraOrderEntry = Required<Pick<Camera, 'cameraId' | 'secret'>> & {
 }
 
 /**
- * A direction for a camera's motors, each from -1 to 1. Positive values turn it right and up, and
- * zoom in.
+ * How a camera's motors should move. Each value is a speed from -1 to 1. Positive values turn the
+ * camera right and up, and zoom in.
  */
 export interface PtzMove {
   x: number

@@ -8,7 +8,10 @@ export interface CameraModalTarget {
   hasAudio: boolean
 }
 
-/** How long the dialog takes to fade out. It needs its camera until then. */
+/**
+ * How long the dialog takes to fade out. `current` stays set until then, because the dialog still
+ * shows the camera.
+ */
 const FADE_MS = 300
 
 const isOpen = ref(false)

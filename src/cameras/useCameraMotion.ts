@@ -20,9 +20,10 @@ export function useCameraMotion(
     hasMotion.value = value === true || value === 'true'
     onReport?.(hasMotion.value)
   })
-  // While the hub was disconnected, the event for the end of the motion may have been missed.
+  // The event for the end of the motion may have been missed while the hub was disconnected, so
+  // assume that the motion has ended.
   onHubConnect(() => (hasMotion.value = false))
-  // A disconnected camera doesn't report the end of the motion either.
+  // A disconnected camera can't report the end of the motion, so assume that it has ended.
   whenever(
     () => camera()?.connected === false,
     () => (hasMotion.value = false),

@@ -78,7 +78,7 @@ export const useCamerasStore = defineStore('cameras', () => {
 
   /**
    * Returns whether the PIN is correct. If it is, the secret cameras are shown until the user signs
-   * out. Throws if the hub couldn't check it.
+   * out. Throws if the hub couldn't check the PIN.
    */
   async function verifySecretPin(pin: string): Promise<boolean> {
     const isSame = sameSession()
@@ -128,7 +128,7 @@ export const useCamerasStore = defineStore('cameras', () => {
   })
 
   // After a page reload, the list may load before the user's role is known. Administrators get more
-  // cameras, so it has to be loaded again.
+  // cameras, so the list has to be loaded again for them.
   watch(
     () => useAuthStore().isAdmin,
     (isAdmin) => {

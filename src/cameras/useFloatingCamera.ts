@@ -3,7 +3,10 @@ import { onSessionEnd } from '@/core/session'
 import { readStoredJson, writeStored } from '@/core/storage'
 import type { CameraModalTarget } from './useCameraModal'
 
-/** Left and top edge in the window, width and height, in px. */
+/**
+ * The position of the floating window's left and top edge in the browser window, and its width and
+ * height, in px.
+ */
 export interface FloatingCameraPosition {
   x: number
   y: number

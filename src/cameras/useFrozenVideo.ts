@@ -5,9 +5,9 @@ const CHECK_MS = 1000
 const STILL_AFTER_MS = 5000
 
 /**
- * Returns true if a playing stream has brought no new frame for five seconds. The last frame stays
- * on the screen then and looks like a live picture. Nothing is checked while the page is hidden. If
- * the browser doesn't count frames, it always returns false.
+ * Returns a ref that is true if a playing stream has brought no new frame for five seconds. The
+ * last frame then stays on the screen and looks like a live picture. The ref doesn't change while
+ * the page is hidden, and stays false if the browser doesn't count frames.
  */
 export function useFrozenVideo(
   isPlaying: Ref<boolean>,
@@ -18,8 +18,8 @@ export function useFrozenVideo(
   const isWatched = computed(() => isPlaying.value && visibility.value === 'visible')
   let lastFrameCount: number | undefined
   /**
-   * The number of checks without a new frame. They are counted instead of the time, because the
-   * clock also runs while the device sleeps.
+   * The number of checks in a row that found no new frame. Checks are counted instead of seconds,
+   * because time also passes while the device sleeps and no frame can arrive.
    */
   let checksWithoutFrame = 0
 

@@ -27,9 +27,10 @@ export function usePointerDrag() {
     window.addEventListener('pointermove', forSamePointer(move), { signal })
     window.addEventListener('pointerup', forSamePointer(finish), { signal })
     window.addEventListener('pointercancel', forSamePointer(finish), { signal })
-    // After the window has lost the focus, the browser doesn't report the release.
+    // After the window has lost the focus, the browser doesn't report the release, so end the drag
+    // now.
     window.addEventListener('blur', finish, { signal })
-    // Safari would select the texts below the pointer.
+    // Otherwise, Safari would select the text that the pointer is dragged over.
     window.addEventListener('selectstart', (event) => event.preventDefault(), { signal })
     return true
   }

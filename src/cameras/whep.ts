@@ -16,8 +16,8 @@ interface StreamEndpoints {
 }
 
 /**
- * Used if the hub names no ICE servers. They are only needed when the app is outside the home's
- * network.
+ * Used if the hub names no ICE servers. ICE servers are only needed when the app is outside the
+ * home's network.
  */
 export const defaultIceServers = publicServices.iceServers.slice(0, 1)
 
@@ -40,16 +40,16 @@ interface Attempt {
 }
 
 /**
- * Receives one live stream by the WHEP protocol: it sends an offer with all its ICE candidates, and
- * the stream server responds with an answer. The connection closes with the component, and late
- * responses are ignored.
+ * Receives one live stream by the WHEP protocol: it sends an offer with its ICE candidates, and the
+ * stream server responds with an answer. The connection is closed when the component is unmounted.
+ * Responses that arrive later are ignored.
  */
 export function useWhepStream(options: {
   source: () => Promise<StreamSource>
   /**
-   * Opens the microphone, for doorphones. It is closed with the connection. To keep the microphone
-   * off at first, return an empty stream: that negotiates an audio line, and `enableMicrophone`
-   * calls this function again later.
+   * Opens the microphone, for doorphones. The microphone is closed together with the connection. To
+   * keep it off at first, return an empty stream. The connection then already has a place for the
+   * user's voice, and `enableMicrophone` calls this function again to add the voice.
    */
   openMicrophone?: () => Promise<MediaStream | undefined>
   /** Called for each track, with the stream that it belongs to. */
@@ -161,7 +161,8 @@ export function useWhepStream(options: {
 
   function reconnect() {
     disconnect()
-    // The pause counts as connecting. Otherwise "Connect" would be offered for half a second.
+    // Show that the player is connecting during the delay too. Otherwise, the button "Connect"
+    // would appear for half a second.
     connecting.value = true
     reconnectTimer = setTimeout(() => {
       connecting.value = false
@@ -188,7 +189,7 @@ async function negotiate(peer: RTCPeerConnection, whepUrl: string, signal: Abort
   if (!address) throw new Error('The hub sent no valid stream address')
   await peer.setLocalDescription(await peer.createOffer())
   await waitForCandidates(peer, signal)
-  // This goes directly to the stream server, which must not get the hub's credential.
+  // This request goes directly to the stream server, so it must not contain the hub's credential.
   const response = await fetch(address, {
     method: 'POST',
     headers: { 'Content-Type': 'application/sdp' },
@@ -203,8 +204,8 @@ async function negotiate(peer: RTCPeerConnection, whepUrl: string, signal: Abort
 }
 
 /**
- * Waits up to two seconds for ICE candidates. The offer contains only those found by then, because
- * later ones are never sent.
+ * Waits until all ICE candidates are found, but no longer than two seconds. Candidates that are
+ * found after that are never sent to the stream server.
  */
 function waitForCandidates(peer: RTCPeerConnection, signal: AbortSignal): Promise<void> {
   if (peer.iceGatheringState === 'complete') return Promise.resolve()

@@ -2,13 +2,13 @@ import type { IntegrationRecord } from './frame/integrations'
 
 interface IntegrationType {
   /**
-   * The last part of its page's path, which has a route in `routes.ts`. Null if the type has no
-   * page of its own.
+   * The last part of the path to the type's page, as in `routes.ts`. Null if the type has no page
+   * of its own.
    */
   page: string | null
   /** The name and configuration of a new integration. Null if users can't add one. */
   initial: { name: string; config: Record<string, unknown> } | null
-  /** The name of its picture's file in `/Images`. */
+  /** The file name of the type's picture in `/Images`. */
   picture: string | null
 }
 
@@ -76,8 +76,8 @@ type IntegrationRef = Pick<IntegrationRecord, 'id' | 'integrationType'>
 const path = (id: string, page: string) => `/integrations/${encodeURIComponent(id)}/${page}`
 
 /**
- * Returns the page that opens when an integration is clicked. A type without a page of its own
- * shows its datapoints.
+ * Returns the path of the page that opens when an integration is clicked. For a type without a page
+ * of its own, that is the list of its datapoints.
  */
 export const integrationPath = ({ id, integrationType }: IntegrationRef) =>
   path(id, typeInfo(integrationType)?.page ?? 'datapoints')

@@ -12,7 +12,10 @@ interface StreamStatus {
 }
 
 const CHECK_MS = 10_000
-/** How long the hub takes to receive the camera's stream again. */
+/**
+ * How long the hub takes to receive the camera's stream again after a restart. The player
+ * reconnects after this time.
+ */
 const RESTART_MS = 800
 
 /**

@@ -22,13 +22,13 @@ export type CameraOrder = ReturnType<typeof useCameraOrder>
  */
 export function useCameraOrder() {
   const store = useCamerasStore()
-  /** Null while nobody is editing. */
+  /** The list that is being edited. Null while the user isn't editing. */
   const cameras = shallowRef<readonly SortedCamera[] | null>(null)
   const saving = ref(false)
   let initialList: readonly SortedCamera[]
   /**
    * The lists that were sent since the last successful save. The hub may have stored one of them
-   * although its response was lost.
+   * although its response was lost, so the next save takes them into account.
    */
   let sentLists: (readonly SortedCamera[])[]
 
@@ -53,7 +53,10 @@ export function useCameraOrder() {
     cameras.value = null
   }
 
-  /** Secret cameras can't be changed until the PIN has been entered. */
+  /**
+   * Marks a camera as secret, or removes the mark. Secret cameras can't be changed until the PIN
+   * has been entered.
+   */
   function toggleSecret(cameraId: string) {
     if (store.isLocked(cameraId)) return
     cameras.value =
@@ -62,7 +65,8 @@ export function useCameraOrder() {
       ) ?? null
   }
 
-  // Signing out leaves the page. Without this, the user would be asked about unsaved changes.
+  // Signing out leaves the page. If editing didn't end before that, the app would ask the user
+  // about unsaved changes.
   onSessionEnd(stopEditing)
 
   const beginRequest = useRequestToasts()

@@ -1,6 +1,6 @@
 import type { TimelineSegment } from '../recordings/types'
 
-/* Converts times to positions on a timeline, in percent of its width. */
+/* Calculations for the timeline of recordings. Positions are in percent of the timeline's width. */
 
 export interface TimeWindow {
   start: Date
@@ -9,7 +9,7 @@ export interface TimeWindow {
 
 const HOUR_MS = 3600_000
 const LONG_TIMELINE_MS = 20 * HOUR_MS
-/** The longest gap between two files of the same recording. */
+/** Two files with no more than this time between them belong to the same recording. */
 const MAX_GAP_MS = 1000
 
 const lengthOf = ({ start, end }: TimeWindow) => end.getTime() - start.getTime()
@@ -19,14 +19,18 @@ export function positionOnTimeline(time: Date | string, window: TimeWindow): num
   return length ? ((new Date(time).getTime() - window.start.getTime()) / length) * 100 : 0
 }
 
-/** Returns the visible part of a time span, or null if none of it is visible. */
+/**
+ * Returns the position and width of a time span's visible part, or null if none of it is visible.
+ */
 export function visibleSpan(from: string, to: string, window: TimeWindow) {
   const left = Math.max(0, positionOnTimeline(from, window))
   const width = Math.min(100, positionOnTimeline(to, window)) - left
   return left < 100 && width > 0 ? { left, width } : null
 }
 
-/** Returns the hours to mark on the timeline: each one, or every second one if there are many. */
+/**
+ * Returns the times to mark on the timeline: every hour, or every second hour on a long timeline.
+ */
 export function hourMarks(window: TimeWindow): Date[] {
   const step = lengthOf(window) > LONG_TIMELINE_MS ? 2 * HOUR_MS : HOUR_MS
   const marks: Date[] = []
@@ -53,9 +57,9 @@ function joinSegments(segments: readonly TimelineSegment[]) {
 }
 
 /**
- * Returns the time to play after a click on the timeline. Most recordings are too narrow to hit. So
- * if a click misses the nearest one by no more than `reach`, playback starts at that recording's
- * beginning, but at most `reach` before the click.
+ * Returns the time to play after a click on the timeline. Most recordings are too narrow to hit, so
+ * a click may miss a recording by up to `reach` milliseconds. Playback then starts at the
+ * recording's beginning, or `reach` before the click if that is later.
  */
 export function seekTimeFor(time: number, segments: readonly TimelineSegment[], reach: number) {
   const nearest = joinSegments(segments)

@@ -89,7 +89,7 @@ test('recordings start with playback or a jump, at the position and speed of the
   vi.advanceTimersByTime(3000)
   expect(playback.currentTime.getTime()).toBe(start + 12_000)
 
-  // A camera that is added during playback starts with the next jump.
+  // A camera that is added during playback shows its recording only after the next jump.
   playback.toggleCamera('yard')
   const yard = new Film()
   films.set('yard', yard)

@@ -35,16 +35,17 @@ export function usePlayback() {
 
   let videos: VideoTable = new Map()
   /**
-   * Cameras that should show their recording. If their timeline hasn't loaded yet, the video
-   * appears as soon as it has.
+   * The ids of the cameras whose recordings should be shown. If a camera's timeline is still
+   * loading, its video appears when the timeline has loaded.
    */
   const shownCameras = new Set<string>()
-  /** The time of the playhead when each camera's timeline was last requested. */
+  /** By camera id: the value of `currentTime` when the camera's timeline was last requested. */
   const requestedTimes = new Map<string, number>()
 
   /**
-   * When the playhead last moved. It moves once a second. `exactTime` adds the time since then,
-   * because the videos have to be synced more precisely.
+   * When `currentTime` was last set. During playback, that happens only once a second, but the
+   * videos have to be synced more precisely. So `exactTime` adds the time that has passed since
+   * `movedAt`.
    */
   let movedAt = 0
   const exactTime = () =>
@@ -72,7 +73,10 @@ export function usePlayback() {
       )
   }
 
-  /** Shows a camera's recording at the playhead. Returns false if there is none. */
+  /**
+   * Shows a camera's recording at the playhead. Returns false if the camera has no recording of
+   * that time.
+   */
   function showAtPlayhead(cameraId: string, video: HTMLVideoElement, isJump: boolean): boolean {
     shownCameras.add(cameraId)
     const segment = segmentAt(cameraId)
@@ -140,7 +144,7 @@ export function usePlayback() {
   }
 
   function seekTo(time: Date) {
-    // The new time is outside the part of the timeline that was loaded.
+    // If the new time is outside the loaded part of the timeline, remove the loaded recordings.
     if (Math.abs(time.getTime() - exactTime()) > REACH_MS) segments.value = new Map()
     moveTo(time.getTime())
     for (const [cameraId, video] of videos) {
@@ -194,7 +198,10 @@ export function usePlayback() {
     toggleCamera,
     loadSegmentsIfNeeded,
     segmentAt,
-    /** Sets the video elements by camera id. The map is read each time, so it can change later. */
+    /**
+     * Sets the map of video elements by camera id. Elements can be added to the map and removed
+     * from it later.
+     */
     setVideoElements: (table: VideoTable) => {
       videos = table
     },

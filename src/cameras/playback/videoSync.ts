@@ -4,14 +4,17 @@ interface VideoState {
   /** The timestamp at which the recording begins. */
   start: number
   /**
-   * How long the last seek took, in seconds. The next seek goes that much further ahead to make up
-   * for it.
+   * How long the last seek took, in seconds. The playhead moves on during a seek, so the next seek
+   * goes further ahead by this time.
    */
   seekSeconds: number
   seekStartedAt: number
 }
 
-/** In seconds. A smaller difference isn't visible. */
+/**
+ * If a video is off by less than this, in seconds, it counts as in sync, because the difference
+ * isn't visible.
+ */
 const IN_SYNC_SECONDS = 0.1
 
 const videoStates = new WeakMap<HTMLVideoElement, VideoState>()

@@ -32,8 +32,8 @@ export const timeLabel = ({ startTime }: RecordingSegment) =>
   new Date(startTime).toLocaleTimeString(undefined, timeFormat)
 
 /**
- * Returns the time to show on a card below the heading of `day`. That is a day in UTC, so in local
- * time the recording may be from the day before or after. Then the date is added.
+ * Returns the local time of a recording, for its card below the heading of `day`. The heading is a
+ * day in UTC. If the recording is from another day in local time, the date is added.
  */
 export function timeUnderHeading(day: string, segment: RecordingSegment): string {
   const start = new Date(segment.startTime)

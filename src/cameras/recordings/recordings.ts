@@ -43,7 +43,8 @@ const pathOf = ({ cameraId, recordingEventId, segmentNumber }: RecordingSegment)
   apiPath`/cameras/recordings/${cameraId}/${recordingEventId}/${segmentNumber}`
 
 /**
- * Returns the URL of a segment's video, to play or download it. The URL works without a credential.
+ * Returns the URL of a segment's video, to play or download it. The URL works without the user's
+ * credential, which a video element couldn't send.
  */
 export async function requestVideoUrl(segment: RecordingSegment): Promise<string> {
   const answer = unwrapData(await apiClient.get(`${pathOf(segment)}/stream`))
@@ -63,9 +64,9 @@ export function downloadVideo(segment: RecordingSegment, address: string) {
   const link = document.createElement('a')
   link.href = address
   link.download = `recording_${segment.recordingEventId}_seg${segment.segmentNumber}.mp4`
-  // Browsers open a video from another origin instead of saving it. In a new window, it at least
-  // doesn't replace the app. Videos from the page's own origin are saved, so they need no new
-  // window. Safari would even block it.
+  // Browsers open a video from another origin instead of saving it. A new window keeps the video
+  // from replacing the app. Videos from the page's own origin are saved. They get no new window,
+  // because Safari would block it.
   if (link.origin !== window.location.origin) link.target = '_blank'
   link.click()
 }

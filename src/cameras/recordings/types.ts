@@ -1,4 +1,7 @@
-/** A part of a recording. Each part is a file, and they are numbered. */
+/**
+ * A part of a recording. Each part is a file of its own. `segmentNumber` is its place in the
+ * recording.
+ */
 export interface RecordingSegment {
   cameraId: string
   recordingEventId: string

@@ -6,7 +6,7 @@ export interface CameraWithSettings extends Camera {
   port?: number
   useHttps?: boolean
   username?: string
-  /** Only some hubs send it. It is never shown, but it has to be sent back with each save. */
+  /** Only some hubs send the password. The app never shows it, but sends it back with each save. */
   password?: string
   merge_window_seconds?: number
   motionDetectionEnabled?: boolean

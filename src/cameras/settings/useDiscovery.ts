@@ -10,7 +10,8 @@ import type { DiscoveredCamera, CameraWithSettings } from './types'
 const SEARCH_MS = 10_000
 
 /**
- * Lets the hub search for cameras on the home's network. Those that it already has are left out.
+ * Lets the hub search for cameras on the home's network. Cameras that were already added are left
+ * out.
  */
 export function useDiscovery(integrationId: string, knownCameras: () => CameraWithSettings[]) {
   const toast = useToast()

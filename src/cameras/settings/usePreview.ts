@@ -10,8 +10,8 @@ const NO_PICTURE = 'No snapshot available - camera may be offline'
 
 /**
  * Loads a camera's current picture every five seconds, as long as its card is near the visible
- * area. A disconnected camera keeps its last picture until the user reloads it. A secret camera has
- * none until its PIN was entered.
+ * area. A disconnected camera keeps its last picture until the user reloads it. The picture of a
+ * secret camera isn't loaded before the PIN was entered.
  */
 export function usePreview(camera: () => CameraWithSettings, isNear: Ref<boolean>) {
   const cameras = useCamerasStore()

@@ -19,7 +19,7 @@ export interface KnxDatapoint extends Datapoint {
   dptFormat?: string
   description?: string
   read_on_start?: boolean
-  /** In seconds. */
+  /** The interval at which the hub reads the value again, in seconds. */
   cyclical_read?: number | null
 }
 

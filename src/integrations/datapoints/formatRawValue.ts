@@ -1,7 +1,8 @@
 import { isRecord } from '@/core/parseRecords'
 
 /**
- * Formats the value of a datapoint. The hub may have decoded it, or sent the bytes of the telegram.
+ * Formats the value of a datapoint. The hub sends either the decoded value or the bytes of the
+ * telegram.
  */
 export function formatRawValue(value: unknown): string {
   if (value === null || value === undefined) return '-'
@@ -14,8 +15,8 @@ export function formatRawValue(value: unknown): string {
 }
 
 /**
- * Four bytes can be a float or an integer. If the float would be larger than this, they are read as
- * an integer.
+ * Four bytes can be a float or an integer. If they would be a larger float than this, they are read
+ * as an integer.
  */
 const MAX_FLOAT = 1e10
 

@@ -17,7 +17,7 @@ export function knxAddressOf(record: object): KnxAddressRow {
   const fields = record as Record<string, unknown>
   const first = (...names: string[]) => names.map((name) => fields[name]).find(Boolean)
   const text = (...names: string[]) => String(first(...names) ?? '')
-  /** If the record has both names, the newer one counts, even if its value is `false`. */
+  /** If the record has both names, the value of the newer name is used, even if it is `false`. */
   const flag = (name: string, older: string) => (fields[name] ?? fields[older]) === true
   return {
     id: text('id', 'knx_address_id'),

@@ -6,8 +6,7 @@ import { readDatapoints, type DatapointSet } from './datapoints'
 const ERROR_TEXT = 'Failed to load datapoints'
 
 /**
- * Loads an integration's datapoints when the list is opened. Later changes of their values don't
- * show.
+ * Loads an integration's datapoints when the list is opened. The values aren't updated after that.
  */
 export const useIntegrationDatapoints = (integrationId: () => string) =>
   useHubRecord<{ set: DatapointSet | null }>({

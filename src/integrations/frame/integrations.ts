@@ -23,8 +23,8 @@ export interface IntegrationRecord {
 
 /**
  * A tab of an integration's page. Its component gets the record as the prop `integration`, which
- * can change while the tab is open. If the tab has changed something else that the page shows, it
- * emits `update`, optionally with a message for the user.
+ * can change while the tab is open. If the tab has changed data that the page shows outside the
+ * tab, it emits `update`, optionally with a message for the user.
  */
 export interface IntegrationTab {
   key: string
@@ -52,14 +52,14 @@ export async function readIntegration(id: string): Promise<IntegrationRecord> {
 
 const changeHook = createEventHook<string>()
 /**
- * Calls a listener with the id of each integration that was changed in this app, even if the user
- * has opened another tab since.
+ * Calls a listener with the id of each integration that this app has changed, even if the tab that
+ * made the change was closed meanwhile.
  */
 export const onIntegrationChanged = changeHook.on
 
 /**
- * Makes the integration's page reload the record. If the hub needs time to apply the change,
- * `delayMs` delays that by so many milliseconds.
+ * Makes the integration's page reload the record after `delayMs` milliseconds. Use a delay if the
+ * hub needs time to apply the change.
  */
 export function notifyIntegrationChanged(id: string, delayMs = 0) {
   if (delayMs) setTimeout(() => void changeHook.trigger(id), delayMs)
@@ -78,7 +78,7 @@ export async function saveIntegration(id: string, changes: IntegrationChanges): 
   try {
     await apiSend('PUT', apiPath`/integrations/${id}`, changes)
   } catch (error) {
-    // Without a response, the hub may still have saved the change, so reload the record.
+    // If the hub didn't respond, it may have saved the change after all, so reload the record.
     if (isHubUnavailable(error)) notifyIntegrationChanged(id)
     throw error
   }

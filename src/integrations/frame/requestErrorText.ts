@@ -3,7 +3,7 @@ import { ApiError } from '@/core/transport'
 
 /**
  * Returns why a request failed: the hub's own text or, if its response has none, `fallback`. If
- * there is no response, it is the error's message.
+ * there was no response, the error's message is returned.
  */
 export function requestErrorText(error: unknown, fallback: string): string {
   const answer = error instanceof ApiError ? error.data : undefined

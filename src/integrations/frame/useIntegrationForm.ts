@@ -10,8 +10,8 @@ import {
 } from './integrations'
 
 /**
- * Runs one save after another, even those of tabs that were closed, because each has to read what
- * the one before has saved.
+ * Runs all saves one after another, even those of tabs that were closed meanwhile. Each save first
+ * reads the record from the hub, which must already contain the changes of the save before.
  */
 const oneSaveAtATime = limitConcurrency(1)
 

@@ -5,7 +5,9 @@ import { useHubRecord } from '@/core/useHubRecord'
 import { reasonOf } from '@/ui/useActions'
 import { blankIntegration, type IntegrationRecord } from '../frame/integrations'
 
-/** Types that aren't listed here, because they have settings pages of their own. */
+/**
+ * Types that the list of integrations leaves out, because they have settings pages of their own.
+ */
 const typesWithOwnSettings = new Set(['cameras', 'media_player', 'matter_bridge'])
 
 export async function readIntegrations(): Promise<IntegrationRecord[]> {

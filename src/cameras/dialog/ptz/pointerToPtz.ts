@@ -5,7 +5,10 @@ interface Size {
   height: number
 }
 
-/** Dragging by a sixth of the picture's size turns the camera at full speed. */
+/**
+ * If the pointer moves by a sixth of the picture's width or height between two commands, the camera
+ * turns at full speed.
+ */
 const DRAG_SPEED = 6
 
 // Adding 0 turns -0 into 0.
@@ -23,9 +26,9 @@ export const moveForDrag = (x: number, y: number, area: Size): PtzMove => ({
 })
 
 /**
- * Returns where in the picture a point of the screen lies: 0 in the middle, 1 at the right and
- * upper edge. If the picture has another aspect ratio than its area, the bars beside it don't
- * count. A picture that hasn't loaded yet has no size; then the whole area counts.
+ * Converts a point on the screen to a position in the picture: 0 is the middle, 1 the right or
+ * upper edge, and -1 the left or lower edge. Black bars beside the picture don't belong to it.
+ * Until the picture has loaded, its size is unknown, so the whole area is used.
  */
 export function pointInPicture(
   { clientX, clientY }: MouseEvent,

@@ -22,9 +22,9 @@ export async function readPresets(cameraId: CameraId): Promise<PtzPreset[]> {
 
 /**
  * Returns a function that saves the camera's current position under a name. That takes two
- * requests: the camera saves the position, then the hub stores its name. If the second one fails,
- * the next call first deletes the position from the camera, because its name would be taken
- * otherwise.
+ * requests: the camera saves the position, then the hub stores its name. If the second request
+ * fails, the next call first deletes the position from the camera. Otherwise, the name would
+ * already be taken.
  */
 export function createPresetSaver(cameraId: CameraId) {
   const path = apiPath`/cameras/${cameraId}/ptz/presets`

@@ -1,19 +1,22 @@
 import { promiseTimeout } from '@vueuse/core'
 import { latestWins, withTimeout } from '@/core/async'
 
-/** A move without a response after this time is treated as lost. */
+/**
+ * How long a request to go to a preset or point waits for earlier moves. After this time, they are
+ * treated as lost.
+ */
 const MOVE_TIMEOUT_MS = 5000
 /**
- * How often a stop is sent if it gets no response. After so many tries, the camera has reached the
- * end of its range anyway.
+ * The largest number of times that a stop is sent. After so many attempts, the camera has reached
+ * the end of its range anyway.
  */
 const STOP_TRIES = 30
 const STOP_RETRY_MS = 1000
 
 /**
- * Tracks the PTZ requests of one camera. On a slow connection they can reach the hub in another
- * order than they were sent. The functions below repeat or delay requests, so that the camera still
- * ends up where the user wants it.
+ * Tracks the PTZ requests of one camera. On a slow connection, requests can reach the hub in the
+ * wrong order. The returned functions repeat or delay them, so that the camera still ends up where
+ * the user wants it.
  */
 function trackPtzRequests() {
   /** Moves that the hub hasn't responded to yet. */
@@ -21,13 +24,16 @@ function trackPtzRequests() {
   const latestStop = latestWins()
   const latestGoTo = latestWins()
   /**
-   * Resolves to true once the hub has accepted the last request to go to a preset or point. Null if
-   * there was none since the last move.
+   * Resolves to true if the hub has accepted the last request to go to a preset or point. Null if
+   * no such request was sent after the last move.
    */
   let goToAccepted: Promise<boolean> | null = null
 
   return {
-    /** `sent` resolves when the hub has responded. It must never reject. */
+    /**
+     * Remembers a move until its request has ended. `sent` is the promise of the request, and must
+     * never reject.
+     */
     trackMove(sent: Promise<unknown>) {
       latestStop.drop()
       latestGoTo.drop()
@@ -37,8 +43,8 @@ function trackPtzRequests() {
     },
 
     /**
-     * Stops the camera. The request is sent again if it was lost, or if an earlier move may have
-     * reached the hub after it.
+     * Stops the camera. The stop is sent again if it was lost, or if an earlier move may have
+     * reached the hub after the stop.
      */
     async stop(send: (isRepeated: boolean) => Promise<boolean>) {
       const isLatest = latestStop()
@@ -54,9 +60,9 @@ function trackPtzRequests() {
     },
 
     /**
-     * Sends the camera to a preset or point. It waits for earlier moves first, because one that
-     * arrives later would turn the camera away again. If the user steers the camera meanwhile,
-     * nothing is sent.
+     * Sends the camera to a preset or point, but first waits for the responses to earlier moves: a
+     * move that reaches the hub later would turn the camera away again. If the user moves the
+     * camera during this wait, the request isn't sent.
      */
     async goTo(request: () => Promise<unknown>) {
       const isLatest = latestGoTo()
@@ -76,7 +82,10 @@ function trackPtzRequests() {
 
 const requestsByCamera = new Map<string, ReturnType<typeof trackPtzRequests>>()
 
-/** Returns the tracker of a camera. All its controls share one. */
+/**
+ * Returns the tracker of a camera. All controls of the camera share it, because it has to know all
+ * requests.
+ */
 export function ptzRequestsOf(cameraId: string | number) {
   const id = String(cameraId)
   const requests = requestsByCamera.get(id) ?? trackPtzRequests()

@@ -97,7 +97,8 @@ test("the camera stops however a drag ends, and isn't centred", () => {
   hand('cancel', 240, 100)
   expect(sentCommands()).toEqual([['stop']])
 
-  // The browser starts to scroll the page before the drag has moved the camera.
+  // The browser cancels the drag to scroll the page, before the camera has moved. So there is
+  // nothing to stop.
   hand('down', 200, 100)
   hand('cancel', 200, 100)
   expect(sentCommands()).toEqual([])
@@ -114,7 +115,7 @@ test("the camera stops however a drag ends, and isn't centred", () => {
   hand('up', 240, 100)
   sentCommands()
 
-  // A second finger steers nothing.
+  // A second finger doesn't move the camera.
   hand('down', 20, 20, 0, { pointerId: 2, isPrimary: false })
   hand('up', 20, 20, 0, { pointerId: 2, isPrimary: false })
   expect(sentCommands()).toEqual([])

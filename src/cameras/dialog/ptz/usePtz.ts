@@ -8,8 +8,8 @@ import type { PtzMove } from '../../types'
 import { ptzRequestsOf } from './ptzRequests'
 
 /**
- * The shortest time between two moves of the joystick. It reports far more than the camera's motors
- * can follow.
+ * The shortest time between two moves that are sent for the joystick. The joystick emits far more
+ * directions than the camera's motors can follow.
  */
 const MOVE_INTERVAL_MS = 200
 /** When the wheel hasn't turned for this long, the camera stops zooming. */
@@ -18,8 +18,8 @@ const WHEEL_SPEED = 0.8
 const ERROR_INTERVAL_MS = 5000
 
 /**
- * Moves a camera, and makes sure that it stops again: also when the dialog closes or the page is
- * hidden.
+ * Returns functions to move and stop a camera. A moving camera is also stopped when the dialog
+ * closes or the page is hidden.
  */
 export function usePtz(cameraId: string | number) {
   let isMoving = false
@@ -34,7 +34,10 @@ export function usePtz(cameraId: string | number) {
     ERROR_INTERVAL_MS,
   )
 
-  /** Returns true if the hub has responded, even with an error. If not, the command may be lost. */
+  /**
+   * Sends a command. Returns true if the hub has responded, even with an error. Otherwise, the
+   * command may be lost.
+   */
   async function send(
     command: 'move' | 'stop' | 'click-center',
     body?: object,
@@ -73,7 +76,9 @@ export function usePtz(cameraId: string | number) {
     }, MOVE_INTERVAL_MS)
   }
 
-  /** Moves the camera in the joystick's direction. Zeros stop it at once. */
+  /**
+   * Moves the camera in the joystick's direction. If all values are 0, the camera stops at once.
+   */
   function steer(direction: PtzMove) {
     if (!direction.x && !direction.y && !direction.zoom) stop()
     else if (joystickTimer) pendingMove = direction

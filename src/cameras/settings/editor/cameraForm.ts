@@ -12,7 +12,7 @@ export interface CameraForm {
   port: number | null
   use_https: boolean
   username: string
-  /** Empty for an existing camera, unless the user types a new one. */
+  /** Empty for an existing camera, unless the user types a new password. */
   password: string
   motion_event_merge_window_seconds: number
   motionDetectionEnabled: boolean
@@ -71,8 +71,8 @@ export const formOfCamera = (camera: CameraWithSettings): CameraForm => ({
 })
 
 /**
- * Returns the form as it is sent. If the user typed no password, it gets the one from the hub's
- * record.
+ * Returns the form with the password to send: the one that the user has typed, or else the one in
+ * the hub's record.
  */
 export const withPassword = (form: CameraForm, stored?: string): CameraForm => ({
   ...form,

@@ -5,8 +5,8 @@ import { readCameras } from '../useCameraList'
 import { addCamera, changeCamera, type CameraForm } from './cameraForm'
 
 /**
- * Returns a function that adds a camera. If the hub's response was lost, calling it again doesn't
- * add a second one.
+ * Returns a function that adds a camera. If the hub's response was lost, the function can be called
+ * again without adding a second camera.
  */
 export const createCameraAdder = (integrationId: string) =>
   createOnce<CameraForm, CameraWithSettings & { id: string }, Partial<Camera> | null>({

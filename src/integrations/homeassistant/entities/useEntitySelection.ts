@@ -2,7 +2,8 @@ import { computed, reactive, ref, shallowRef } from 'vue'
 import type { HaEntity } from '../homeAssistant'
 
 /**
- * Filters the entities and holds which are selected. Entities that a filter hides stay selected.
+ * Filters the entities, and remembers which of them are selected. Entities that a filter hides stay
+ * selected.
  */
 export function useEntitySelection() {
   const entities = shallowRef<HaEntity[]>([])

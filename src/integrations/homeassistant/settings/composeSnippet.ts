@@ -1,8 +1,8 @@
 import { CONTAINER_NAME } from '../homeAssistant'
 
 /**
- * Returns the Docker Compose file for a Home Assistant container beside the hub. In the home's
- * network it is reachable at `port`.
+ * Returns the Docker Compose file for a Home Assistant container beside the hub. Other devices in
+ * the home's network reach Home Assistant at `port`.
  */
 export const composeSnippet = (port: number | null) =>
   `services:

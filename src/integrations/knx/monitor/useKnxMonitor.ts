@@ -13,7 +13,10 @@ const MAX_ROWS = 1000
 
 interface MonitorOptions {
   integrationId: string
-  /** Which monitor to start. `event` is the name of the hub's event with its data. */
+  /**
+   * Which monitor to start. `event` is the name of the event with which the hub sends the
+   * telegrams.
+   */
   type: 'group' | 'bus'
   event: string
   newestFirst?: boolean
@@ -35,7 +38,10 @@ export function useKnxMonitor<T extends object>(options: MonitorOptions) {
   const newest = useNewestRows<T>(MAX_ROWS, options.newestFirst ?? false)
   const live = ref(false)
   const paused = ref(false)
-  /** The hub's text if it refused to start, because another user is watching. Otherwise null. */
+  /**
+   * The hub's message if it refused to start the monitor because another user is watching.
+   * Otherwise null.
+   */
   const inUseText = ref<string | null>(null)
 
   const request = (step: 'start' | 'stop', record?: object) =>
@@ -47,8 +53,8 @@ export function useKnxMonitor<T extends object>(options: MonitorOptions) {
   })
 
   /**
-   * Runs each start and stop after the one before, because the connection may be lost and restored
-   * while one is running.
+   * Runs all starts and stops one after another. Otherwise, a restart after a lost connection could
+   * overlap with a stop, and the monitor would run on.
    */
   let queue = Promise.resolve()
   const queueLength = ref(0)
@@ -79,15 +85,16 @@ export function useKnxMonitor<T extends object>(options: MonitorOptions) {
       await request('stop')
     } catch (error) {
       console.error(`Error stopping ${type} monitor:`, error)
-      // Without a response, the hub is probably still streaming.
+      // Without a response, the hub is probably still sending telegrams. So `live` stays true, and
+      // the user can press "Stop" again.
       if (!(error instanceof ApiError)) return
     }
     emitToHub('unsubscribe:monitor')
     live.value = false
   }
 
-  // The hub identifies this client by its Socket.IO connection. That is a new one now, so the
-  // monitor has to be started again.
+  // The hub sends the telegrams to the Socket.IO connection that started the monitor. After a
+  // reconnect, this client has a new connection, so the monitor has to be started again.
   onHubConnect(() => {
     if (!live.value && queueLength.value === 0) return
     void enqueue(async () => {
@@ -106,7 +113,7 @@ export function useKnxMonitor<T extends object>(options: MonitorOptions) {
     busy: computed(() => queueLength.value > 0),
     async start() {
       // Away from home, the app reaches the hub through a relay that doesn't transfer telegrams.
-      // The monitor would show nothing, but other users couldn't start it.
+      // The monitor would show nothing, and still keep other users from starting it.
       if (isCloudMode()) return void toast.error(ONLY_AT_HOME)
       await enqueue(async () => {
         await startMonitor()

@@ -24,13 +24,13 @@ export function useConnectionSettings(integration: () => IntegrationRecord) {
   const errorTextOf = (error: unknown) => requestErrorText(error, 'Failed to update integration')
 
   /**
-   * True if the form has changes that no save has sent yet. If it changes during a save, another
-   * save follows.
+   * True if the form has changes that no save has sent yet. If the form changes during a save,
+   * another save follows.
    */
   let hasUnsavedChange = false
   /**
-   * The form when the user last left a field or chose an option. What was typed since then isn't
-   * finished.
+   * The form's values when the user last left a field or chose an option. If a field has another
+   * value now, the user is still typing in it.
    */
   let finishedForm = { ...connection }
   async function saveConnection() {
@@ -44,8 +44,8 @@ export function useConnectionSettings(integration: () => IntegrationRecord) {
           throw new Error(errorTextOf(error), { cause: error })
         })
         if (integration().enabled) await reconnect()
-        // If the user is already typing in the next field, leave it out. It is saved when they
-        // leave it. Otherwise, half an address could be saved.
+        // If the user is already typing in the next field, the next save leaves that field out,
+        // because it could save half an address. The field is saved when the user leaves it.
         const name = (document.activeElement as HTMLInputElement).name as keyof KnxConnection
         typing = connection[name] === finishedForm[name] ? undefined : name
       }

@@ -13,7 +13,7 @@ export function defaultMappings(
   }))
 }
 
-/** Returns a copy with only the fields that the hub stores. */
+/** Returns a copy of a mapping with only the fields that the hub stores. */
 export const pickMappingFields = ({
   valueId,
   valueKey,

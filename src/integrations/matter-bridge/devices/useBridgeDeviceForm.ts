@@ -130,7 +130,7 @@ export function useBridgeDeviceForm(
       }
       const { matterDeviceType, valueMappings } = fields
       await requests.add({ deviceId, matterDeviceType, valueMappings })
-      // The hub enables every device that it adds.
+      // The hub enables every device that is added, so disabling it takes another request.
       if (!enabled) await switchOff(deviceId)
     },
   }

@@ -81,7 +81,9 @@ const isGranted = ({ bluetooth, camera }: Permissions) =>
   bluetooth === 'granted' && camera === 'granted'
 
 export const matterMobile = {
-  /** Returns whether this device can add new Matter devices by itself. Only the phone apps can. */
+  /**
+   * Returns whether the app can add new Matter devices without the hub. Only the phone apps can.
+   */
   supportsNativeMatter: isNativeApp,
   commissionMatterDevice,
 }

@@ -39,8 +39,8 @@ export function useMatterCommissioning(integrationId: string) {
     status,
 
     /**
-     * The phone only adds the device to its own Matter home. So the message tells users to choose
-     * `nextStepText`, which adds it to the hub.
+     * Adds a device to the phone's own Matter home, but not to the hub. So the message then names
+     * `nextStep`, the option with which the user adds the device to the hub.
      */
     addByPhone: (nextStep: string) =>
       runOnce('Opening system Matter dialog…', async () => {

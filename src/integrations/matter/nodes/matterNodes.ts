@@ -6,7 +6,8 @@ import { apiDelete, apiJson, apiSend } from '@/core/transport'
 /** A device on the hub's Matter network. */
 export interface MatterNode {
   /**
-   * A number of up to 20 digits. It is a text, because that is too long for a JavaScript number.
+   * A number of up to 20 digits. It is stored as a text, because a JavaScript number can't hold so
+   * many digits.
    */
   node_id: string
   nodeLabel?: string
@@ -51,7 +52,7 @@ export interface MatterAttribute {
 
 /**
  * Loads all nodes of a network, with their endpoints and attributes. Some hubs write the fields'
- * names in camelCase, others in snake_case.
+ * names in camelCase, others in snake_case, so the names are unified.
  */
 export async function readMatterNodes(integrationId: string): Promise<MatterNode[]> {
   const answer = await apiJson(apiPath`/integrations/${integrationId}/matter-nodes`)
@@ -114,7 +115,7 @@ function attributeOf(record: RawRecord): MatterAttribute {
 export interface CreatedDevices {
   newDeviceIds?: string[]
   customDevices?: unknown[]
-  /** How many old devices were deleted first. */
+  /** How many old devices of the node were deleted before the new ones were created. */
   previousDeviceCount?: number
 }
 

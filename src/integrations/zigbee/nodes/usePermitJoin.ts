@@ -4,8 +4,8 @@ import { onSessionEnd, sameSession } from '@/core/session'
 import { JOIN_SECONDS, permitJoin, stopPermitJoin } from '../zigbee'
 
 /**
- * When each network was opened, by integration id. A network stays open while the user visits other
- * pages.
+ * When each network was opened, by integration id. The times are kept outside the component,
+ * because a network stays open while the user visits other pages.
  */
 const openedTimes = reactive(new Map<string, number>())
 onSessionEnd(() => openedTimes.clear())
@@ -19,8 +19,8 @@ export function usePermitJoin(integrationId: string, reloadNodes: () => void) {
   const openedAt = computed(() => openedTimes.get(integrationId))
   const secondsLeft = () => JOIN_SECONDS - Math.round((now.value - (openedAt.value ?? 0)) / 1000)
 
-  // The remaining time follows from the clock, not from the number of ticks, because browsers slow
-  // down timers in hidden tabs.
+  // The remaining time is calculated from the clock instead of counting ticks, because browsers
+  // slow down timers in hidden tabs.
   const ticker = useIntervalFn(tick, 1000, { immediate: false })
   watch(
     openedAt,

@@ -52,8 +52,8 @@ export function usePairing(integrationId: string, onFinished: () => void) {
     /** Why the last start failed, or the error that the hub reported while the mode was on. */
     refusal: '',
     /**
-     * The hub has refused to start. Probably the controller is still in a mode that somebody else
-     * has left on.
+     * True if the hub has refused to start a mode, probably because another user has left a mode
+     * on.
      */
     isBusy: false,
     isStoppingAll: false,
