@@ -41,10 +41,9 @@ interface PanelCommands {
 }
 
 /**
- * Calls the handler for one of the hub's commands while this device is a panel. Fields that are
- * null are left out, so that the handler can use default values. If this is called within a
- * component, composable or store, it stops listening together with that. The returned function
- * stops it earlier.
+ * Calls `handler` whenever the hub sends the command `name` and this device is a panel. Fields that
+ * are null are left out, so that the handler can use default values. The listener is removed
+ * together with the component or store that has added it. The returned function removes it earlier.
  */
 export function onPanelCommand<C extends keyof PanelCommands>(
   name: C,

@@ -26,9 +26,12 @@ export interface TouchPanel {
   /** 0 to 100. */
   volume?: number
   mediaPlayerEnabled?: boolean
-  /** If this is null, any PIN is accepted. */
+  /** The PIN to leave the panel mode. If it is null, any PIN is accepted. */
   adminPin?: string | null
-  /** The device whose values carry the panel's sensor readings. */
+  /**
+   * The id of the device that represents the panel in the home. The panel's sensor readings are
+   * values of this device.
+   */
   deviceId?: string | null
   appVersion?: string | null
   firmwareVersion?: string | null
@@ -47,12 +50,12 @@ export interface PanelConfig {
   screensaverSlideInterval?: number
   themeMode?: 'light' | 'dark'
   themeColor?: string
-  /** Degrees, for the colour `custom`. */
+  /** The hue in degrees. It is only used if `themeColor` is `custom`. */
   themeCustomHue?: number
   [key: string]: unknown
 }
 
-/** The values of the fields that a panel's config doesn't set. */
+/** The default values for fields that are missing in a panel's config. */
 export const panelConfigDefaults = {
   brightnessActive: 80,
   brightnessIdle: 10,

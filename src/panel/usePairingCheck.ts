@@ -8,8 +8,8 @@ import { useThisPanelStore } from './useThisPanelStore'
 
 const CHECK_MS = 5_000
 /**
- * A hub that is just starting may not know its panels yet, so the pairing only counts as ended
- * after this time.
+ * The pairing only counts as ended after the hub has refused the panel for this long, because a hub
+ * that is just starting may not know its panels yet.
  */
 const CONFIRM_AFTER_MS = 30_000
 
@@ -30,8 +30,9 @@ export function usePairingCheck() {
   async function isAcceptedByHub(): Promise<boolean | undefined> {
     if (isOnline() && !panel.isPairingDoubtful) return true
     try {
-      // A registered panel is known to the hub, so only its token has to be checked. Any request
-      // that all panels may send is enough for that, such as the one for the rooms.
+      // If the panel is registered, the hub knows it, and only the token has to be checked. For
+      // that, any request that a panel may send is enough, such as the one for the rooms. Otherwise
+      // the panel has to be in the hub's list of panels.
       const answer = await apiJson(isOnline() ? '/rooms' : '/touch-panels')
       panel.isPairingDoubtful = false
       // The ids of some hubs are numbers, but `panelId` is stored as a string.

@@ -76,14 +76,14 @@ export const useThisPanelStore = defineStore('thisPanel', () => {
     applyVolume()
   }
 
-  /** The values that the hub has sent last, by the name of the setting. */
+  /** The value that the hub has last sent for each setting. */
   const lastHubValues = new Map<string, unknown>()
 
   /**
-   * Decides between the hub's value of a setting and the one that was set on the panel. The hub
-   * sends its settings again after each reconnect. If its value is still the same as last time, the
-   * panel's own value is kept. Otherwise somebody has changed the setting at the hub, and the new
-   * value is used.
+   * Returns the hub's value of a setting, or the one that was set on the panel. The hub sends all
+   * settings again after each reconnect. If it sends the same value as last time, the panel keeps
+   * its own value. Otherwise somebody has changed the setting at the hub, and the new value is
+   * used.
    */
   function preferLocal<T>(name: string, hubValue: T, localValue: T): T {
     const isSame = lastHubValues.has(name) && lastHubValues.get(name) === hubValue

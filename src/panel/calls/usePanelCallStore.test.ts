@@ -6,7 +6,7 @@ import { useTouchPanelStore } from '@/core/useTouchPanelStore'
 import { isRinging } from '@/media/audio/callTones'
 import { usePanelCallStore } from './usePanelCallStore'
 
-/** A connection that never gets established. */
+/** An `RTCPeerConnection` that never gets connected. */
 class FakePeer {
   localDescription = { type: 'offer', sdp: '' }
   createOffer = async () => this.localDescription
@@ -27,7 +27,8 @@ beforeEach(() => {
   Object.assign(useTouchPanelStore(), { isPanelMode: true, panelId: 'kitchen' })
 })
 afterEach(() => {
-  // Otherwise the store would go on listening for events.
+  // Remove the store's listeners. Otherwise this store would also react to the events of the next
+  // test.
   disposePinia(getActivePinia()!)
   vi.unstubAllGlobals()
   vi.useRealTimers()
@@ -59,7 +60,7 @@ test('an incoming or outgoing call that nobody answers ends after two minutes', 
     await startCall()
     expect(calls.callState).not.toBe('idle')
     await vi.advanceTimersByTimeAsync(120_000)
-    // A panel that has placed the call shows for two seconds that nobody has answered.
+    // If this panel has placed the call, it first shows "Not answered" for two seconds.
     await vi.advanceTimersByTimeAsync(2000)
     expect(calls.callState).toBe('idle')
     expect(send).toHaveBeenLastCalledWith('touch:call:end', { toPanelId: 'hall' })

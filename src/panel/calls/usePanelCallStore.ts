@@ -11,8 +11,9 @@ import type { TouchPanel } from '../types'
 const OFFLINE_TEXT = "The hub can't be reached right now"
 const ENDED_SHOWN_MS = 2000
 /**
- * A call that still has no connection after this time ends by itself. The hub's event for its end
- * may have been lost.
+ * If a call isn't answered or gets no connection within this time, the panel ends it. Otherwise the
+ * panel could go on ringing for ever, because the hub's event that the caller has hung up may have
+ * been lost.
  */
 const CONNECT_WITHIN_MS = 120_000
 
@@ -26,7 +27,10 @@ interface Party {
 /** This panel's call, incoming or outgoing. There is only one at a time. */
 export const usePanelCallStore = defineStore('panelCall', () => {
   const callState = ref<'idle' | 'incoming' | 'active' | 'ended'>('idle')
-  /** True once the call was answered. */
+  /**
+   * False while the call is ringing. `callState` doesn't show this, because an outgoing call is
+   * `active` from the start.
+   */
   const isAnswered = ref(false)
   const otherSide = shallowRef<Party>({})
   const remoteStream = shallowRef<MediaStream | null>(null)
@@ -81,8 +85,8 @@ export const usePanelCallStore = defineStore('panelCall', () => {
   }
 
   /**
-   * Ends a call that got no connection in time. If it was placed here, the user sees that nobody
-   * has answered.
+   * Ends a call that wasn't answered or connected within `CONNECT_WITHIN_MS`. If this panel has
+   * placed the call, it shows "Not answered" for a moment.
    */
   function endUnanswered() {
     const isOutgoing = callState.value === 'active' && !isAnswered.value
@@ -103,10 +107,11 @@ export const usePanelCallStore = defineStore('panelCall', () => {
     const { fromPanelId: panelId, fromPanelName: name, offer, bridgeCallId } = call
     if (!panelId && !bridgeCallId) return
     const caller = { panelId, bridgeCallId, name }
-    // Reject a second call. The hub's events don't say which call they are for, so the end of one
-    // would also end the other.
+    // Reject a second call. The hub's events don't say which call they belong to, so if one caller
+    // hung up, the panel would end the call with the other.
     if (callState.value === 'active') return void emitEvent('touch:call:end', recipient(caller))
-    // Another call may still be ringing. Decline it, so that its caller sees that it is over.
+    // Another call may still be ringing. Decline that call, so that its caller doesn't go on
+    // waiting.
     endCall()
     otherSide.value = caller
     pendingOffer = offer
@@ -149,8 +154,8 @@ export const usePanelCallStore = defineStore('panelCall', () => {
       emitEvent('touch:call:answer', { ...recipient(), answer: answer ?? null })
       isAnswered.value = true
       callState.value = 'active'
-      // Without an offer there is no WebRTC connection, so stop the timer that ends calls without
-      // one.
+      // Without an offer, no WebRTC connection is made, so `onConnected` never stops the timer.
+      // Stop it here, because it would end the call after two minutes.
       if (!pendingOffer) clearTimeout(timer)
     } catch (error) {
       if (link !== incomingLink) return

@@ -20,8 +20,8 @@ function overlap(one: PlacedWidget, other: PlacedWidget): boolean {
 }
 
 /**
- * Returns the first free place in reading order. If the grid is full, the widget goes below it, so
- * that it can be added anyway.
+ * Returns the first free place, searching row by row from the left. If there is none, it returns a
+ * cell below the grid, so that the widget can be added anyway.
  */
 export function findFreeCell(widgets: readonly PlacedWidget[], spans: Spans, grid: GridSize): Cell {
   const { colSpan = 1, rowSpan = 1 } = spans
@@ -34,7 +34,10 @@ export function findFreeCell(widgets: readonly PlacedWidget[], spans: Spans, gri
   return { col: 1, row: grid.rows + 1 }
 }
 
-/** Returns the cell nearest to `cell` from which the widget fits into the grid. */
+/**
+ * Returns the cell nearest to `cell` where a widget of this size can begin without reaching beyond
+ * the grid.
+ */
 export function fitInto({ columns, rows }: GridSize, cell: Cell, spans: Spans): Cell {
   const clampStart = (start: number, span = 1, length: number) =>
     Math.max(1, Math.min(start, length - span + 1))
@@ -45,12 +48,12 @@ export function fitInto({ columns, rows }: GridSize, cell: Cell, spans: Spans): 
 }
 
 /**
- * Moves widgets apart that overlap after a drop. Of two widgets that overlap, the lower one moves.
- * If they begin in the same row, the one further right moves, and if they begin in the same cell,
- * the later one in the list.
- * If there are more widgets than cells, they push each other round in circles for ever. So the
- * number of passes is limited. As soon as the same places come up again, only the passes that
- * remain after the last whole circle are run, because a whole circle changes nothing.
+ * Moves overlapping widgets apart. Of two widgets that overlap, the lower one moves. If they begin
+ * in the same row, the one further right moves, and if they begin in the same cell, the later one
+ * in the list.
+ * If the grid has no room for all widgets, they would push each other round for ever, so the number
+ * of passes is limited. Once all widgets are back at earlier places, the passes only repeat
+ * themselves. Whole repetitions are then skipped, which doesn't change the result.
  */
 export function resolveWidgetOverlaps<W extends PlacedWidget>(
   widgets: readonly W[],

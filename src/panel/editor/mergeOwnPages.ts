@@ -28,8 +28,8 @@ function mergeOwnPage(
     widgetsOf(edited),
     attempts.map(widgetsOf),
   )
-  // If two users have put widgets into the same cells, move them apart. If all places are those of
-  // one user, nothing has collided, so keep them as they are.
+  // Two users may have put widgets into the same cells, so move overlapping widgets apart. But if
+  // all widgets are exactly where one of the users has put them, leave them there.
   const isFromOneUser = [current, edited].some((version) =>
     isSameValue(placesOf(widgetsOf(version)), placesOf(widgets)),
   )

@@ -45,7 +45,10 @@ export function usePageWidgets(
     )
   }
 
-  /** Moves a widget to a cell. Widgets that are already there move aside. */
+  /**
+   * Moves a widget to a cell. If it overlaps other widgets there, `resolveWidgetOverlaps` moves
+   * them apart.
+   */
   function move(id: string, { col, row }: Cell) {
     const widget = widgets.value.find((item) => item.id === id)
     if (!page.value || !widget || (widget.col === col && widget.row === row)) return
@@ -54,7 +57,7 @@ export function usePageWidgets(
   }
 
   const building = useActions(saving.status)
-  /** Lets the hub choose the widgets for the page. */
+  /** Replaces the widgets of the page by a selection that the hub makes. */
   async function autoBuild() {
     if (!page.value) return
     const { id } = page.value

@@ -153,7 +153,8 @@ test('pages and settings that another user has changed meanwhile are kept by eve
     expect(pages!.at(-1)).toMatchObject({ id: draft.hubIdOf(ownPage.id), name: 'Changed', icon })
   }
 
-  // A page that the other user removes is gone, unless it was changed here.
+  // The other user now deletes all pages but "Theirs". A deleted page that was changed in this
+  // editor is added again, all others stay deleted.
   const { length } = storedPanel().pages!
   storedPanel().pages = storedPanel().pages!.filter(({ name }) => name === 'Theirs')
   change(ownPage.id, { name: 'Still wanted' })

@@ -72,25 +72,34 @@ export function settingsOf({ name, roomId, config }: Partial<TouchPanel>): Panel
 }
 
 /**
- * Returns an id for a new page or widget. When it is saved, the hub gives it another id, but the
- * editor goes on using this one. See `useStableIds`.
+ * Returns an id for a new page or widget. When the page or widget is saved, the hub gives it
+ * another id, but the editor goes on using this one, see `useStableIds`.
  */
 export const newId = () => `new-${Date.now()}-${Math.random().toString(36).slice(2, 7)}`
 
 /**
  * Loads a panel for the editor and saves the user's changes. Nothing is sent before `save`. If the
- * user changes something while a save is running, the response doesn't overwrite it.
+ * user changes something while a save is running, the response doesn't overwrite that change.
  */
 export function usePanelDraft(panelId: string) {
   const store = usePanelsStore()
   const saving = useActions()
   const { hubIdOf, toEditorIds, toHubIds, clear: clearIds } = useStableIds()
 
-  /** What the hub had when the panel was last loaded or saved. */
+  /**
+   * The settings and pages as the hub had them after the last load or successful save. Fields of
+   * the form that differ were changed by the user.
+   */
   let savedForm: Form
-  /** The form at each failed save since then. The hub may have stored some of its changes. */
+  /**
+   * The forms of all failed saves after the last successful one. The hub may have stored some of
+   * their changes anyway.
+   */
   let failedForms: Form[]
-  /** The lists of pages that were loaded or sent since then, the latest first. */
+  /**
+   * Earlier versions of the list of pages, as it was loaded or sent, the latest first.
+   * `toEditorIds` compares new lists with them to recognise pages whose ids the hub has changed.
+   */
   let knownPages: PanelPage[][]
 
   const formOf = ({ settings, pages }: Form) => copyOf({ settings, pages })
@@ -124,8 +133,9 @@ export function usePanelDraft(panelId: string) {
   })
 
   /**
-   * Merges the form into what the hub has now. The fields that differ from `savedForm` were changed
-   * here; all others are taken from the hub, because another user may have changed them.
+   * Merges the user's changes into the panel as the hub has it now. Fields that differ from
+   * `savedForm` were changed in this editor. All other fields are taken from the hub, because
+   * another user may have changed them.
    */
   async function mergeWithHub(editedForm: Form): Promise<Form> {
     const [panel, hubPages] = await Promise.all([
@@ -181,7 +191,8 @@ export function usePanelDraft(panelId: string) {
 
   let lastSave: Promise<unknown> = Promise.resolve()
   /**
-   * Saves the form. If another save is running, it waits for that and then sends the latest state.
+   * Saves the form. If an earlier save is still running, this waits until it is finished, and then
+   * sends the form as it is by then.
    */
   function save() {
     lastSave = lastSave.then(() => query.loaded && saving.run(send, 'Saved!'))

@@ -62,8 +62,8 @@ export function usePanelPages({ query, save }: PanelDraft, panelId: string) {
   }
 
   function deletePage(id: string) {
-    // Ignore the second tap of a double tap: "Add page" can now be in the same place, and it saves
-    // everything.
+    // After the deletion, "Add page" may be under the finger. A second tap would add a page and at
+    // once save the deletion, too, which the user could still have discarded.
     ignoreSecondTap()
     query.record.pages = query.record.pages.filter((item) => item.id !== id)
   }

@@ -4,8 +4,8 @@ import { withKnownIds } from '@/core/mergeOwnItems'
 import type { PanelPage, PanelWidget } from '../types'
 
 /**
- * Fields that the hub sets by itself when it stores a page or widget. They don't count in a
- * comparison.
+ * Fields that the hub sets by itself when it stores a page or widget. They are ignored when two
+ * pages or widgets are compared.
  */
 const HUB_FIELDS = new Set(['id', 'panelId', 'pageId', 'sortOrder', 'createdAt', 'updatedAt'])
 
@@ -27,9 +27,9 @@ const pagesAndWidgets = (pages: readonly PanelPage[]) =>
   pages.flatMap((page) => [page, ...(page.widgets ?? [])])
 
 /**
- * Keeps the ids of pages and widgets constant in the editor. The hub gives a new id to what was
- * added here, and some hubs give new ids to everything at each save. If the editor used those, Vue
- * would create the components again while the user is working with them.
+ * Keeps the ids of pages and widgets constant in the editor. The hub gives a new id to each page or
+ * widget that was added here, and some hubs give new ids to all of them at each save. If the editor
+ * used the hub's ids, Vue would create the components again while the user is working with them.
  */
 export function useStableIds() {
   const hubIds = reactive(new Map<string, string>())
@@ -44,9 +44,9 @@ export function useStableIds() {
 
   /**
    * Returns the hub's pages with the ids of the editor. To recognise pages and widgets whose ids
-   * have changed, it compares them with `knownPages`: the lists that were loaded or sent before,
-   * the latest first. If `isSaveResponse` is true, `pages` is the response to a save. It then has
-   * the same pages as were sent, even if the hub has changed some of their fields.
+   * have changed, it compares them with `knownPages`: earlier versions of the list, the latest
+   * first. Set `isSaveResponse` if `pages` is the response to a save. It then contains exactly the
+   * pages that were sent, so they are recognised even if the hub has changed some of their fields.
    */
   function toEditorIds(
     pages: PanelPage[],

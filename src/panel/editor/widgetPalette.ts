@@ -8,7 +8,7 @@ export interface PaletteEntry {
   /** The columns and rows of a new widget. */
   size: [number, number]
   maxSize: [number, number]
-  /** The user has to choose this before the widget can be added. */
+  /** What the user has to choose before the widget can be added. */
   needs?: 'device' | 'scene'
 }
 

@@ -7,15 +7,15 @@ import { gridOf } from './panelGrid'
 const MIN_CELL_WIDTH = 124
 
 /**
- * Returns a page's grid. If its cells are narrower than a tile, it also returns a style that
- * shrinks their content.
+ * Returns a page's grid. If the grid's cells are narrower than `MIN_CELL_WIDTH`, it also returns a
+ * style that shrinks the content of the cells.
  */
 export function usePanelGrid(page: () => PanelPage, frame: Readonly<Ref<HTMLElement | null>>) {
   const grid = computed(() => gridOf(page()))
   const width = useWidth(frame)
   /**
-   * The style for the content of each cell. It doesn't use `zoom`, because Safari applies that
-   * twice to some letters.
+   * The style for the content of each cell. It scales by `transform`, because with `zoom`, Safari
+   * would shrink some texts twice.
    */
   const shrinkStyle = computed(() => {
     const cellWidth = width.value / grid.value.columns - grid.value.gap

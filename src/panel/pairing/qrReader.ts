@@ -11,7 +11,7 @@ interface Detector {
 
 const formats = ['qr_code']
 
-/** Returns the browser's own QR code reader. If it has none, a library is loaded instead. */
+/** Returns the browser's own QR code reader, or the one of a library if the browser has none. */
 export async function openQrReader(): Promise<QrReader> {
   const { BarcodeDetector: BrowserDetector } = window as { BarcodeDetector?: Detector }
   const supportedFormats = await BrowserDetector?.getSupportedFormats().catch((): string[] => [])

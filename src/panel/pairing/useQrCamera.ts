@@ -28,7 +28,8 @@ export function useQrCamera(
     const isLatest = openings()
     isCameraRefused.value = false
     try {
-      // Over plain HTTP, browsers have no `mediaDevices`, so this throws.
+      // Over plain HTTP, browsers have no `mediaDevices`. This line then throws, and the camera
+      // counts as refused.
       const newStream = await navigator.mediaDevices.getUserMedia({
         video: { facingMode: 'environment' },
       })

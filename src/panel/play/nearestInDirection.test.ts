@@ -1,7 +1,10 @@
 import { expect, test } from 'vitest'
 import { type ArrowKey, nearestInDirection } from './nearestInDirection'
 
-/** A menu on the left, a wide button above two small ones, and a picture with a badge on it. */
+/**
+ * A menu on the left, a wide button above two small ones, and a picture with a badge on it. The
+ * numbers are left, top, width and height.
+ */
 const places = {
   menu: [0, 0, 10, 10],
   menuBelow: [0, 20, 10, 10],

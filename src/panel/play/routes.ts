@@ -1,6 +1,9 @@
 import type { RouteRecordRaw } from 'vue-router'
 
-/** Don't wait for the list of devices: each screen shows its own loading state. */
+/**
+ * The app doesn't wait for the list of devices here, because each screen shows its own loading
+ * state.
+ */
 const meta = { playMode: true, needsDevices: false }
 
 export const routes: RouteRecordRaw[] = [

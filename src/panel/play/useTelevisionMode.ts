@@ -49,8 +49,8 @@ export function useTelevisionMode() {
     }
   }
 
-  // Capture the event, so that it gets here before components that would move through their own
-  // items.
+  // Listen in the capture phase, so that this listener gets an arrow key before a component that
+  // would use the key to move through its own items.
   useEventListener(window, 'keydown', onKey, { capture: true })
   useEventListener(window, 'focusin', ({ target }) => target !== activeControl.value && activate())
   useFocusRecovery()
@@ -63,7 +63,8 @@ function useFocusRecovery() {
     if (target instanceof HTMLElement && target.tagName !== 'IFRAME') lastFocused = target
   })
   useEventListener(window, 'blur', () =>
-    // The iframe has the focus only after this event.
+    // During the `blur` event, the iframe isn't the `activeElement` yet, so wait until the event is
+    // over.
     setTimeout(() => {
       const frame = document.activeElement
       if (!(frame instanceof HTMLIFrameElement)) return
@@ -82,7 +83,8 @@ function stopEvent(event: Event) {
 function moveFocus(focused: Element, key: ArrowKey, event: KeyboardEvent) {
   if (focused.closest(USES_ARROWS) || movesCaret(focused, key)) return
   const next = nextElement(focused, key)
-  // If there is no next element, the page can scroll. But an input must not change its value.
+  // If there is no next element, let the browser scroll the page. But in an input, the key would
+  // change the value instead, so always cancel it there.
   if (next || focused instanceof HTMLInputElement) stopEvent(event)
   else event.stopPropagation()
   next?.focus()
@@ -91,14 +93,16 @@ function moveFocus(focused: Element, key: ArrowKey, event: KeyboardEvent) {
 const isHorizontal = (key: ArrowKey) => key === 'ArrowLeft' || key === 'ArrowRight'
 
 /**
- * True if the key still moves the cursor within a text. At the end of the text, it moves the focus.
+ * True if the key moves the cursor within a text field. At the start or end of the text, the cursor
+ * can't move any further, so the key moves the focus instead.
  */
 function movesCaret(focused: Element, key: ArrowKey): boolean {
   if (!(focused instanceof HTMLInputElement || focused instanceof HTMLTextAreaElement)) return false
   if (!isHorizontal(key) || focused.matches('[type=checkbox], [type=radio], [type=range]'))
     return false
   const { selectionStart, selectionEnd, value } = focused
-  // For dates and email addresses, browsers don't report the cursor's position.
+  // For dates and email addresses, browsers don't report the cursor's position, so the left and
+  // right keys always stay in the field.
   if (selectionStart === null || selectionEnd === null) return true
   return key === 'ArrowLeft' ? selectionEnd > 0 : selectionStart < value.length
 }
@@ -133,8 +137,8 @@ function nearestElement(elements: HTMLElement[], focused: Element, key: ArrowKey
 }
 
 /**
- * Returns the menu beside the page, or the page beside the menu. Only the left and right keys move
- * between the two.
+ * Returns the area that the up and down keys have to skip: the menu if the focus is in the page, or
+ * the page if the focus is in the menu. Returns undefined if the two aren't side by side.
  */
 function areaBeside(focused: Element): Element | undefined {
   const ownArea = focused.closest('nav, main')

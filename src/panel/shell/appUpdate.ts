@@ -10,15 +10,15 @@ const APK_MIME_TYPE = 'application/vnd.android.package-archive'
  */
 async function appPackageUrl(): Promise<string> {
   const hubUrl = apiBaseUrl()
-  // Don't send a token, because a panel whose pairing has ended also needs updates.
+  // Send no token, so that a panel whose pairing has ended can be updated, too.
   const answer = await fetch(`${hubUrl.href.replace(/\/$/, '')}/touch-panels/apk-update-url`)
     .then((response) => (response.ok ? response.json() : null))
     .catch(() => null)
   const updateUrl = (answer as { url?: unknown } | null)?.url || publicServices.panelApp
   const address = hubFileUrl(updateUrl)
   if (!address) throw new Error('No address for updates is set')
-  // Only accept an app from the home's own hub or over HTTPS. Otherwise somebody could replace it
-  // on the way.
+  // Only accept an app from the home's own hub or over HTTPS. Otherwise an attacker in the network
+  // could replace the app during the download.
   if (address.protocol !== 'https:' && address.origin !== hubUrl.origin) {
     throw new Error("The address for updates isn't secure")
   }

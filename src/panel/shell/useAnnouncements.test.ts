@@ -35,7 +35,8 @@ test('recordings are played, and a failure is only reported if there is no text 
   announce({ text: 'Dinner is ready' })
   announce({ audioUrl: '/api/announcements/1' })
   expect(playedUrls()).toEqual(['/api/announcements/1'])
-  // The text is still shown, because somebody may be reading it.
+  // The second announcement has no text. The text of the first one is still shown, because somebody
+  // may be reading it.
   expect(announcement.value?.text).toBe('Dinner is ready')
   expect(speak).toHaveBeenCalledTimes(1)
 

@@ -34,10 +34,11 @@ export function useAnnouncements() {
     if (text) showText(text, priority)
     const level = Math.min(1, Math.max(0, (volume ?? thisPanel.volume) / 100))
     if (!audioUrl) return void (text && speak(text, level))
-    // The previous text may still be read aloud, although it is no longer shown.
+    // The text of an earlier announcement may still be read aloud. Stop that, so that the recording
+    // can be understood.
     stopSpeaking()
     enqueueAudio(audioUrl, priority, level).catch(() => {
-      // If there is a text, the user can read the announcement anyway.
+      // If there is a text, the user can read the announcement, so don't report the failure.
       if (!text) useToast().warning('An announcement could not be played')
     })
   })

@@ -2,8 +2,8 @@ import { onScopeDispose, watch } from 'vue'
 import { screenBrightness, setScreenBrightness } from './screenBrightness'
 
 /**
- * Values of the light sensor. At `DARK` and below, the screen has its lowest brightness, and at
- * `BRIGHT` and above its highest.
+ * Values of the light sensor, in lux. At `DARK` and below, the screen has its lowest brightness,
+ * and at `BRIGHT` and above its highest.
  */
 const DARK = 5
 const BRIGHT = 500

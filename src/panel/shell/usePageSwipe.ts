@@ -4,7 +4,9 @@ import type { Ref } from 'vue'
 const MIN_SWIPE_PX = 50
 const MIN_SIDEWAYS_RATIO = 1.5
 
-/** Elements that users drag sideways. A swipe there doesn't turn the page. */
+/**
+ * Elements that users drag sideways. A swipe that begins on such an element doesn't turn the page.
+ */
 const DRAGGABLE = '[role=slider], [data-slide], [data-no-drag]'
 
 /**

@@ -43,7 +43,7 @@ test('a panel falls asleep after the time in its settings, and reports that agai
   registerWithTimeout(120)
   expect(sleepReports()[1]).toEqual(['touch:sleeping', { panelId: 'hall', sleeping: true }])
 
-  // After a reload, the panel is still asleep.
+  // A second `useScreensaver` stands for a reload of the page: the panel is still asleep.
   expect(effectScope().run(useScreensaver)!.isAsleep.value).toBe(true)
 })
 

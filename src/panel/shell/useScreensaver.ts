@@ -19,7 +19,7 @@ export function useScreensaver() {
   // After a reload, the panel is still asleep. Otherwise a reload at night would light up the
   // bedroom.
   const isAsleep = ref(readStored(ASLEEP_KEY, tabStorage) !== null)
-  // With this attribute, the page is black while it loads. Now the screensaver takes over.
+  // `data-asleep` keeps the page black while it loads. From now on, the screensaver covers it.
   document.documentElement.removeAttribute('data-asleep')
   /**
    * True if the panel is needed although nobody touches it: during a call, while somebody is at the
@@ -65,9 +65,11 @@ export function useScreensaver() {
   // The hub's settings arrive after the first timer was started. If they say "never", that timer
   // has to stop.
   watch(() => thisPanel.settings.screensaverTimeout, restartTimer)
-  // Wake up when a call or an alarm begins. When it is over, `wake` starts the timer again.
+  // Wake up when a call or an alarm begins. At the end of the call or alarm, `wake` starts the
+  // timer again.
   watch(isInUse, wake)
-  // After a registration, the hub assumes that the panel is awake.
+  // After a registration, the hub assumes that the panel is awake, so report again that it is
+  // asleep.
   onHubEvent('touch:registered', () => {
     if (isAsleep.value) thisPanel.reportSleeping(true)
   })

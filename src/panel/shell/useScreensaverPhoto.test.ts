@@ -39,7 +39,8 @@ test('the screensaver shows new photos, and no longer those that were deleted', 
   await nextTick()
   sharedPhotos = ['candles', 'garden']
   isAsleep.value = true
-  // The slideshow continues after the photo that was shown last.
+  // The slideshow continues after "garden", which was shown last. That is the end of the list, so
+  // "candles" follows.
   await vi.advanceTimersByTimeAsync(15_000)
   await expectPhoto('candles')
 

@@ -15,8 +15,8 @@ interface Photo {
 }
 
 /**
- * Returns the address of the photo for the screensaver. While the panel is asleep, it changes at
- * regular intervals.
+ * Returns the address of the photo for the screensaver. While the panel is asleep, the photo
+ * changes at regular intervals.
  */
 export function useScreensaverPhoto(isAsleep: () => boolean) {
   const thisPanel = useThisPanelStore()

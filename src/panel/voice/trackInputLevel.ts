@@ -4,8 +4,8 @@ import type { PcmMicrophone } from '@/media/audio/microphone'
 const LEVEL_GAIN = 5
 
 /**
- * Calls `show` for every frame with the level of the microphone, from 0 to 1. The returned function
- * stops it.
+ * Calls `show` in each animation frame with the level of the microphone, from 0 to 1. The returned
+ * function stops the measurement.
  */
 export function trackInputLevel(
   { context, stream }: PcmMicrophone,

@@ -3,13 +3,19 @@ export const SAMPLE_RATE = 48_000
 const MAX_LATE = 0.1 * SAMPLE_RATE
 const MAX_EARLY = 10 * SAMPLE_RATE
 /**
- * If the time of a chunk differs by more than this from the end of the previous one, it belongs to
- * another song, or to another position in the song.
+ * If a chunk's time differs by more than this from the end of the previous chunk, it belongs to
+ * another song, or to another position in the song. It is then played at its own time, not directly
+ * after the previous chunk.
  */
 const MAX_GAP = 0.5 * SAMPLE_RATE
-/** If two rooms differ by less than this, they sound as one. */
+/**
+ * A difference between two rooms that is smaller than this can't be heard, so it isn't corrected.
+ */
 const TOLERANCE = 0.002 * SAMPLE_RATE
-/** If two rooms differ by more than this, one sounds like the echo of the other. */
+/**
+ * If a room is behind the others by more than this, it sounds like an echo. So it skips a part of
+ * the music instead of catching up slowly.
+ */
 const ECHO_DELAY = 0.02 * SAMPLE_RATE
 /**
  * The largest change of speed, as a share of the normal speed. Nobody hears such a small
@@ -32,8 +38,8 @@ export interface Place {
   /** The number of frames to leave out at the beginning, because their time is over. */
   skip: number
   /**
-   * The number of frames that the chunk takes to play, without the skipped part. If the other rooms
-   * are ahead or behind, it is played a little faster or slower to get back in step.
+   * The number of frames that the chunk takes to play, without the skipped part. If this device is
+   * ahead of the other rooms or behind them, it plays the chunk a little slower or faster.
    */
   length: number
   /** True if the chunk follows the previous one without a gap. */

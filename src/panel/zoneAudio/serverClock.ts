@@ -12,7 +12,10 @@ let offset = 0
  */
 const localNow = () => performance.timeOrigin + performance.now()
 
-/** Returns the hub's time in milliseconds, as far as this device knows it. */
+/**
+ * Returns the hub's time in milliseconds. Until `syncServerClock` has measured the difference, this
+ * is the device's own time.
+ */
 export const serverNow = () => localNow() + offset
 
 interface Sample {

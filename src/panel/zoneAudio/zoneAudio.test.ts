@@ -7,7 +7,7 @@ import { useSocketStore } from '@/core/useSocketStore'
 import { serverNow, syncServerClock } from './serverClock'
 import { setZoneVolume, startZoneStream, stopZoneStream, waitsForTouch } from './zoneStream'
 
-/** A fake context whose clock is that of the page. */
+/** A fake context whose `currentTime` follows the fake timers. */
 class FakeAudioContext extends EventTarget {
   static current: FakeAudioContext
   state = 'running'
@@ -81,8 +81,8 @@ test('the next song stops the previous one, and a pause stops everything', async
     [2, 3],
     [3, 4],
   ])
-  // The user also skips the second song before it has begun. The chunks of the first song stay
-  // silent.
+  // The user also skips the second song before it has begun. This must not bring back the chunks of
+  // the first song, which were already stopped.
   dispatchHubEvent('zone:stream:start')
   await receiveChunk(3)
   expect(playedTimes()[2]).toEqual([3, 2])

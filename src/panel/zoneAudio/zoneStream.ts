@@ -21,7 +21,7 @@ const DEFAULT_VOLUME = 80
 interface ZoneChunk {
   /** Signed 16-bit samples, alternating between left and right. */
   data: ArrayBuffer
-  /** The time to play it, in milliseconds of the hub's clock. */
+  /** The time at which all devices play the chunk, in milliseconds of the hub's clock. */
   playAtMs: number
 }
 
@@ -54,7 +54,7 @@ export function setZoneVolume(level = DEFAULT_VOLUME): void {
 
 /**
  * Resumes the music if the device has suspended it, for example during a phone call. Call this on
- * every touch, because many browsers only allow it then.
+ * every touch, because many browsers only allow sound to be resumed then.
  */
 export function primeAudioContext(): void {
   if (stream) audioContext()
@@ -100,8 +100,8 @@ function openStream(context: AudioContext) {
     const soonest = Math.ceil(context.currentTime * SAMPLE_RATE + MIN_LEAD)
     const place = placeChunk(due, samples.length / 2, { now, soonest, end: previousEnd })
     if (!place) return
-    // This chunk doesn't continue the previous one, for example because a new song begins. Stop
-    // what is still scheduled.
+    // This chunk doesn't continue the previous one, for example because a new song begins. Stop the
+    // chunks that are still scheduled, otherwise both songs would be heard at once.
     if (!place.isContinuous) stopScheduled(place.start / SAMPLE_RATE)
     previousEnd = place.start + place.length
     play(toBuffer(context, samples, place), place.start / SAMPLE_RATE)
@@ -125,8 +125,8 @@ function openStream(context: AudioContext) {
   }
 
   /**
-   * Starts again after the context was suspended or resumed, because everything that was scheduled
-   * is late by then.
+   * Drops all scheduled chunks when the context was suspended or resumed, because they would be
+   * played too late. The next chunk then starts at its own time.
    */
   function restart() {
     waitsForTouch.value = context.state !== 'running'
