@@ -56,8 +56,8 @@ export function toWav(notes: Note[]): Buffer {
 export const PANEL_RATE = 3 * SAMPLE_RATE
 
 /**
- * Returns `count` stereo frames of a WAV file in the format of wall panels, or fewer at the end of
- * the file.
+ * Converts a part of a WAV file for wall panels, which need stereo and three times the sample rate.
+ * `from` and `count` are in frames of the result. Returns fewer frames at the end of the file.
  */
 export function panelFrames(file: Buffer, from: number, count: number): Buffer {
   const sampleAt = (sampleIndex: number) =>

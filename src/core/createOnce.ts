@@ -69,7 +69,7 @@ export function createOnce<F extends object, R extends { id: string }, A = R>({
   }
 
   return async (form: F): Promise<R | A> => {
-    // Forget attempts that were made in another session or home.
+    // Drop the attempts of earlier sessions. A record in another home must not count as this one.
     lostAttempts = lostAttempts.filter(({ isSameSession }) => isSameSession())
     const [firstAttempt] = lostAttempts
     const attempt: Attempt<F> = { form: copyOf(form), isSameSession: sameSession(), at: Date.now() }

@@ -193,8 +193,8 @@ test('Back opens the previous page, and skips addresses that only redirect', asy
   router.back()
   await isAt('/devices')
 
-  // These entries come from the browser, not from the router: from the address bar, or from a link
-  // that left the app.
+  // Adds history entries without the router, as the browser does when the user types an address.
+  // The guard hasn't redirected them yet.
   history.push('/')
   history.push('/nowhere')
   router.back()

@@ -120,7 +120,7 @@ export function readDraft(name: string): Record<string, unknown> {
 export const draftNames = () =>
   unsavedEntries().map(([key]) => decodeURIComponent(key.slice(key.lastIndexOf('/') + 1)))
 
-/** What the user signs out of: a hub, or the cloud account with all its homes. */
+/** Where the user is signed in: at a hub, or at the cloud account with all its homes. */
 type SignIn = 'hub' | 'cloud'
 
 const unsavedKeysOf = (signIns: SignIn[]) =>

@@ -143,8 +143,8 @@ export function serviceZones<Z extends Identified>(path: string, options: ZoneOp
         unknownIds.add(id)
         void zones.reread()
       }
-      // Call the handler after `reread` has sent its request. Then `liveList` applies the event's
-      // change again to the loaded list, which may be the first one that contains the zone.
+      // Keep this order. `liveList` repeats the changes that were made while it was loading, so an
+      // event about a zone that isn't in the list yet still takes effect once the zone has loaded.
       handler(id, event as unknown as E)
     })
 

@@ -40,8 +40,8 @@ export function useDeviceCreation() {
 
   /**
    * Validates the form and creates the device. Returns the sent data and the hub's record. After a
-   * failure, it shows the reason in a dialog and returns undefined. `isDialogOpen` is false if the
-   * dialog was closed and opened again during the request: the caller must not close it then.
+   * failure, it shows the reason in a dialog and returns undefined. `isSameDialog` is false if the
+   * dialog was opened anew during the request: the caller must not close the new one.
    */
   async function create({ validate, getData }: Editor) {
     if (saving.value) return undefined
@@ -55,7 +55,7 @@ export function useDeviceCreation() {
     try {
       const data = getData()
       const device = await add(data)
-      return { data, device, isDialogOpen: isLatest() }
+      return { data, device, isSameDialog: isLatest() }
     } catch (error) {
       void noticeDialog(
         'The device was not created',

@@ -32,9 +32,9 @@ function withTransformer({ control, status }: Links, value: DeviceValue): Links 
 const isLinked = (link: Links['status']) => Boolean(link?.groupAddress || link?.propertyId)
 
 /**
- * Returns the links that have to be sent for a value. If the value is linked to another
- * integration, the list of values can't show that link, and its input is empty. The link is then
- * left out, so that the hub keeps it, unless the user has chosen a new link.
+ * Returns the links to send for a value. This form only shows links to KNX and Matter. If the value
+ * has a link of another kind, its field looks empty. Then nothing is sent, unless the user has
+ * chosen a new link: sending the empty field would delete the link.
  */
 function changedBusLinks(links: Links, storedLinks: Links, value: DeviceValue): ValueLinks {
   const changes: ValueLinks = withTransformer(links, value)

@@ -2,7 +2,7 @@ import { isStepped, intervalStarts, DAY, plottedNumber, type HistoryPoint } from
 
 export const WIDTH = 240
 export const HEIGHT = 40
-/** Half of the line's width, so that the line isn't cut off at its highest point. */
+/** Space above and below, so that the line isn't cut off at its highest and lowest points. */
 const MARGIN = 2
 
 interface Spot {

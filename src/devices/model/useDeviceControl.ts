@@ -48,8 +48,8 @@ const isMeasured = ({ unit, valueType, currentValue }: DeviceValue) =>
   Boolean(unit) || valueType === 'number' || /^-?\d/.test(String(currentValue))
 
 /**
- * Removes `power` from the keys if the device reports its power consumption under this key. Other
- * devices use `power` for on and off. `power` also stays if the device has none of the other keys.
+ * `power` is the on/off switch of some devices and the power meter of others. If it is a meter,
+ * this removes it from the keys to look for, unless the device has none of the others.
  */
 export function withoutPowerMeter(
   keys: readonly string[],

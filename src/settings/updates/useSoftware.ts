@@ -58,9 +58,9 @@ export function useSoftware() {
   })
 
   /**
-   * True if the hub was told to change its version and hasn't refused. Until it restarts, it may
-   * take minutes to download that version. A phone that was asleep meanwhile can connect before the
-   * restart and again after it, so the version is loaded after every reconnect.
+   * True once the hub has accepted a change of its version, or may have done so. From then on, the
+   * version is loaded after every reconnect and not only after the first: the hub can lose the
+   * connection while it is still downloading, and restart later.
    */
   let willRestart = false
   onHubConnect(() => {
