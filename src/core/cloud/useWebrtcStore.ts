@@ -134,7 +134,8 @@ export const useWebrtcStore = defineStore('webrtc', () => {
   function updateState(changedPeer: RelayPeer) {
     const isRequestChannelOpen = changedPeer.isOpen('request')
     const state = changedPeer.state()
-    // The hub has closed the channel or can't be reached, so the connection is useless.
+    // The hub has closed the channel or can't be reached. This connection can't recover, so open a
+    // new one later.
     if ((canSendRequests.value && !isRequestChannelOpen) || state === 'failed') {
       closePeer()
       connecting.value = false

@@ -23,8 +23,8 @@ export interface ContainerImage {
 const HUB_LABEL = 'Yavo Hub'
 const RESTART_MS = 3000
 /**
- * Each pull takes minutes. Browsers only send six requests at a time, so with more pulls the rest
- * of the app would have to wait.
+ * How many images are updated at the same time. Each pull takes minutes, and browsers only send six
+ * requests at a time. The rest of the app needs some of them.
  */
 const PULLS_AT_ONCE = 3
 
