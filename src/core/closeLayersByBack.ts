@@ -74,9 +74,9 @@ export function closeLayersByBack(router: Router): void {
     arrival = new Promise<void>((resolve) => {
       const timeout = setTimeout(() => {
         resolve()
-        // The browser may have ignored `history.go`, so call it again. This is safe only if it
-        // leads forward to the last history entry: if the first call takes effect after all, the
-        // second one has nowhere to go. Two calls that lead back could leave the page.
+        // The browser may have ignored `history.go`. Call it again, but only if it leads forward to
+        // the last history entry. If the first call takes effect after all, the second one then has
+        // nowhere to go. With two calls that lead back, the browser could leave the page.
         const at = Number(browser.state.position)
         if (at < expectedPosition() && (isOnSpare || !history.state.forward)) stepToPage(at)
       }, ARRIVAL_TIMEOUT_MS)

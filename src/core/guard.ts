@@ -24,7 +24,10 @@ declare module 'vue-router' {
   interface RouteMeta {
     /** False for pages that can be opened without signing in. */
     requiresAuth?: boolean
-    /** True for pages that list hubs. They don't belong to one home. */
+    /**
+     * True for pages that list hubs. They belong to no home, so they have no copy below
+     * `/h/{hubId}`.
+     */
     hubsView?: boolean
     cloudView?: boolean
     /**

@@ -191,8 +191,8 @@ export function liveList<T extends object>(options: Options<T>) {
     send,
     readPart,
     /**
-     * Applies a change to data that is loaded by the same request as the list, but isn't part of
-     * it. If an older response arrives later, the change is applied again, as with `add`.
+     * Applies a change to data that arrives in the same response as the list, but isn't in the
+     * list. If an older response arrives later, the change is applied again, as with `add`.
      */
     applyChange: log.applyChange,
   }

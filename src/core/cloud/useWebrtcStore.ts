@@ -205,8 +205,8 @@ export const useWebrtcStore = defineStore('webrtc', () => {
   }
 
   /**
-   * Loads the user's account at this hub. It differs from the cloud account, and its role decides
-   * what the screens show.
+   * Loads the account that the user has at this hub. What the screens show depends on the role of
+   * this account, not on the cloud account.
    */
   async function loadUser(openedPeer: RelayPeer | null) {
     try {

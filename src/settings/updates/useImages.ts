@@ -43,7 +43,10 @@ export function useImages() {
   const pullingAll = ref(false)
   const pullingImages = reactive(new Set<string>())
   const restartingContainers = reactive(new Set<string>())
-  /** The result of the last pull, by image. Any text other than these two is an error message. */
+  /**
+   * The result of the last pull of each image: `updated`, `latest` if there was no newer version,
+   * or an error message.
+   */
   const results = reactive(new Map<string, 'updated' | 'latest' | (string & {})>())
 
   const images = useHubRecord<ContainerImage[]>({
