@@ -3,8 +3,8 @@ import { ApiError, httpFetch, parseJsonResponse } from './transport'
 import type { User } from './user'
 
 /*
- * The requests that sign users in, at a hub or at the cloud service. They always use plain HTTP and
- * bring their own token, because the relay and the stored session don't exist yet.
+ * The requests that sign users in, at a hub or at the cloud service. They can run before there is a
+ * relay or a stored token. So they always use plain HTTP, and the caller passes the token.
  */
 
 export interface CloudUser {
@@ -63,8 +63,8 @@ export async function requestNewToken(apiUrl: string, refreshToken: string): Pro
   const url = `${apiUrl}/auth/refresh`
   const answer = await post(url, { refreshToken }, { 'X-Skip-Interceptor': 'true' })
   const token = textOrNull(answer.accessToken)
-  // A response without a token counts as a refusal, because another request would get the same
-  // response.
+  // Status 401 signs the user out. With another error, the app would try to renew the token again
+  // and again, and always get the same response.
   if (!token) throw new ApiError('The response contains no access token', 401, answer)
   return token
 }
@@ -164,7 +164,10 @@ function post(
   })
 }
 
-/** Sends a request by plain HTTP, with a timeout. */
+/**
+ * Sends a request by plain HTTP, even if a relay is open. Throws if the response takes longer than
+ * `ms` milliseconds.
+ */
 export function fetchWithTimeout(ms: number, url: string, options: RequestInit): Promise<Response> {
   const signal = AbortSignal.timeout(ms)
   return httpFetch(url, { ...options, signal }).catch((error: unknown) => {

@@ -74,9 +74,9 @@ export function limitConcurrency(limit: number) {
 }
 
 /**
- * Collects items and passes them to `handleBatch` in batches. After each batch, items are only
- * collected until the pause is over. An item that arrives later is passed on at once. `flush()`
- * passes on all collected items without waiting for the end of the pause.
+ * Passes items to `handleBatch` in batches, with at least `pause` milliseconds between two batches.
+ * Items that arrive during the pause are collected until its end, or until `flush()` is called. An
+ * item that arrives after the pause is passed on at once.
  */
 export function createBatcher<T>(
   pause: number | (() => number),
@@ -121,8 +121,8 @@ export async function withTimeout<T>(ms: number, work: Promise<T>): Promise<T | 
 }
 
 /**
- * Requests end sooner than this, at the latest by their timeout. If more time has passed, the
- * device has slept.
+ * Longer than any request or timer that is checked with `hasSlept`. So if more time than this has
+ * passed, the device has slept.
  */
 const ASLEEP_MS = 120_000
 

@@ -9,9 +9,9 @@ import { isPageUnloading } from './pageUnloading'
  * the browser is sent forward again without the router noticing. This way a layer needs no history
  * entry of its own.
  *
- * This doesn't work on the page with which the visit began, because Back would leave the app. While
- * a layer is open there, a second history entry of the same page is added, the spare entry
- * (`isSpare`).
+ * The page with which the visit began is an exception, because Back would leave the app there. So
+ * while a layer is open on that page, a second history entry of the same page is added, the spare
+ * entry (`isSpare`).
  */
 
 /**
@@ -25,8 +25,9 @@ const KEEP_SPARE_MS = 500
  */
 const UNLOAD_TIMEOUT_MS = 60_000
 /**
- * How long to wait for the browser to arrive at a history entry after `history.go`. Browsers
- * sometimes ignore such a call, and without this limit no page could be opened any more.
+ * How long to wait for the browser to arrive at a history entry after `history.go`. Before the
+ * router opens another page, it waits for this arrival. Browsers sometimes ignore `history.go`, and
+ * without this limit the router would then wait for ever.
  */
 const ARRIVAL_TIMEOUT_MS = 3000
 /**
@@ -50,10 +51,10 @@ export function closeLayersByBack(router: Router): void {
   let removalTimer: ReturnType<typeof setTimeout> | undefined
   let isNavigating = false
   /**
-   * Set while this module moves the browser back to the page's history entry. The router must not
-   * notice the move. Until it is finished, a `popstate` event counts as a press of Back only if its
-   * position is below the page's. All other `popstate` events are caused by the move itself. `at`
-   * is the position that the browser has reached.
+   * Set while this module moves the browser back to the page's history entry, which the router must
+   * not notice. `at` is the position that the browser has reached. Most `popstate` events are then
+   * caused by the move itself. Only an event with a position below the page's counts as a press of
+   * Back.
    */
   let returnMove: { at: number; end(): void } | undefined
   let correctionTimer: ReturnType<typeof setTimeout> | undefined
@@ -73,9 +74,9 @@ export function closeLayersByBack(router: Router): void {
     arrival = new Promise<void>((resolve) => {
       const timeout = setTimeout(() => {
         resolve()
-        // The browser may have ignored `history.go`, so call it again. This is safe only if it
-        // leads forward to the last history entry: if the first call takes effect after all, the
-        // second one has nowhere to go. Two calls that lead back could leave the page.
+        // The browser may have ignored `history.go`. Call it again, but only if it leads forward to
+        // the last history entry. If the first call takes effect after all, the second one then has
+        // nowhere to go. With two calls that lead back, the browser could leave the page.
         const at = Number(browser.state.position)
         if (at < expectedPosition() && (isOnSpare || !history.state.forward)) stepToPage(at)
       }, ARRIVAL_TIMEOUT_MS)
@@ -112,7 +113,10 @@ export function closeLayersByBack(router: Router): void {
     void handlePresses()
   }
 
-  /** Leaves the spare entry. Has to be finished before anything else changes the history. */
+  /**
+   * Moves the browser from the spare entry back to the page's own entry. The router has to wait for
+   * this before it opens another page or goes back in the history.
+   */
   async function leaveSpare() {
     await arrival
     if (isOnSpare) {
@@ -182,8 +186,9 @@ export function closeLayersByBack(router: Router): void {
     } else if (state.isSpare && !isOnSpare) {
       event.stopImmediatePropagation()
       if (position < pagePosition()) browser.go(-1)
-      // The user has pressed Forward and reached an old spare entry. When that entry was added, the
-      // browser removed the next page from its history. So the router has to open the next page.
+      // The user has pressed Forward to open the next page, but has reached an old spare entry.
+      // When that entry was added, the browser removed the next page from its history. So the
+      // router has to open the page here.
       else {
         returnToPage(position)
         void arrival.then(() => state.forward && router.push(state.forward))
@@ -226,7 +231,8 @@ export function closeLayersByBack(router: Router): void {
   })
   router.onError(goOn)
 
-  // The page was reloaded while a layer was open, so the browser is still on the spare entry.
+  // The page was reloaded while a layer was open, so the browser is still on the spare entry. The
+  // layer is gone now, so return to the page's own entry.
   if (browser.state?.isSpare) {
     history.state.position = pagePosition() - 1
     returnToPage(pagePosition() + 1)

@@ -69,7 +69,8 @@ export function createOnce<F extends object, R extends { id: string }, A = R>({
   }
 
   return async (form: F): Promise<R | A> => {
-    // Drop the attempts of earlier sessions. A record in another home must not count as this one.
+    // Forget attempts that were made in earlier sessions. They may have created a record in another
+    // home, which must not be taken for the one that the user wants here.
     lostAttempts = lostAttempts.filter(({ isSameSession }) => isSameSession())
     const [firstAttempt] = lostAttempts
     const attempt: Attempt<F> = { form: copyOf(form), isSameSession: sameSession(), at: Date.now() }
@@ -77,8 +78,8 @@ export function createOnce<F extends object, R extends { id: string }, A = R>({
       updateRecord && firstAttempt ? firstAttempt.existingIds : await readExistingIds()
     try {
       const lostRecord = await findLostRecord(form)
-      // If the user has signed out or changed to another home meanwhile, don't create the record
-      // there.
+      // If the user has signed out or changed to another home meanwhile, don't create the record:
+      // it was meant for the previous home.
       if (!attempt.isSameSession()) throw new TypeError(UNREACHABLE_TEXT)
       if (lostRecord) await updateRecord?.(lostRecord, form)
       const answer = lostRecord ?? (await create(form))

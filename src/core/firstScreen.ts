@@ -15,7 +15,8 @@ const pendingRequests = new Set<Promise<unknown>>()
  */
 export function beginFirstScreen() {
   isReady.value = false
-  // If the start was slow, the device is slow, and needs more time.
+  // If the app took long to start, the device is slow. It then needs more time for the first
+  // screen, too.
   const headStart = Math.max(HEAD_START_MS, 2 * performance.now())
   firstScreen = pause(headStart)
     .then(() => withTimeout(RESPONSE_LIMIT_MS, whenRequestsEnd()))

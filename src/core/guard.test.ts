@@ -193,8 +193,8 @@ test('Back opens the previous page, and skips addresses that only redirect', asy
   router.back()
   await isAt('/devices')
 
-  // Adds history entries without the router, as the browser does when the user types an address.
-  // The guard hasn't redirected them yet.
+  // Adds two history entries without the router, as the browser does when the user types an
+  // address. So the guard checks `/` only when Back leads to it, and then has to redirect.
   history.push('/')
   history.push('/nowhere')
   router.back()

@@ -24,7 +24,10 @@ declare module 'vue-router' {
   interface RouteMeta {
     /** False for pages that can be opened without signing in. */
     requiresAuth?: boolean
-    /** True for pages that list hubs. They don't belong to one home. */
+    /**
+     * True for pages that list hubs. They belong to no home, so they have no copy below
+     * `/h/{hubId}`.
+     */
     hubsView?: boolean
     cloudView?: boolean
     /**
@@ -35,8 +38,8 @@ declare module 'vue-router' {
     playMode?: boolean
     panelPairing?: boolean
     /**
-     * False if the page doesn't need the home's devices, so that it needn't wait for them when the
-     * app starts.
+     * False if the page can be shown without the home's devices. If the app starts with such a
+     * page, it doesn't wait until the devices are loaded.
      */
     needsDevices?: boolean
   }
@@ -148,7 +151,10 @@ function startPathOfPanel(): string | null {
   return panel.isPaired ? null : '/pair'
 }
 
-/** Keeps a paired device on the panel's pages. Browsers can be paired, too. */
+/**
+ * Keeps a paired device on the panel's pages. This is for browsers and the desktop app. In the
+ * phone app, `redirectFor` has already done so.
+ */
 function pairedDeviceStep(to: Route): Redirect {
   const panel = useTouchPanelStore()
   if (panel.isPairingEnded && to.meta.panelPairing) return null
@@ -158,9 +164,9 @@ function pairedDeviceStep(to: Route): Redirect {
 }
 
 /**
- * Opens the relay that the pages of a cloud hub need, for example after a reload. From one page of
- * a home to the next, it doesn't wait for the relay: if the relay was lost, for example in a
- * tunnel, it reconnects by itself.
+ * Opens the relay that the pages of a cloud hub need, for example after a reload. If the user only
+ * changes to another page of the same home, the page opens at once, even if the relay was lost, for
+ * example in a tunnel. The relay then reconnects by itself.
  */
 async function relayStep({ params }: Route, from: Route): Promise<Redirect> {
   if (typeof params.hubId !== 'string' || !useAuthStore().isCloudAuthenticated) return null

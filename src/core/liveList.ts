@@ -32,10 +32,10 @@ interface Options<T> {
 
 /**
  * A list of records that is kept up to date with the hub. `load` loads it, and after each reconnect
- * it is loaded again. Between the loads, call `add`, `update` and `remove` for the hub's events,
- * and in `send` when the hub has accepted a change. If a response was requested before such a
- * change, it may lack the change, so the change is applied again after the response is stored. The
- * list is emptied when the session ends.
+ * it is loaded again. For each change in between, call `add`, `update` or `remove`: when the hub
+ * sends an event, and in the callback of `send`. If the list is being loaded at that moment, the
+ * response may lack the change, so the change is then applied to the response, too. The list is
+ * emptied when the session ends.
  */
 export function liveList<T extends object>(options: Options<T>) {
   const log = changeLog()
@@ -191,8 +191,8 @@ export function liveList<T extends object>(options: Options<T>) {
     send,
     readPart,
     /**
-     * Applies a change to data that is loaded by the same request as the list, but isn't part of
-     * it. If an older response arrives later, the change is applied again, as with `add`.
+     * Applies a change to data that arrives in the same response as the list, but isn't in the
+     * list. If an older response arrives later, the change is applied again, as with `add`.
      */
     applyChange: log.applyChange,
   }

@@ -70,7 +70,7 @@ export function tokensOfLink(link: string): Tokens | null {
     if (!tokens) console.error('[OAuth] Missing tokens in callback')
     return tokens
   } catch {
-    // Don't log the error: it quotes the link, and so the tokens.
+    // Don't log the error, because its message can contain the link with the tokens.
     console.error('[OAuth] Failed to parse callback URL')
     return null
   }

@@ -22,8 +22,8 @@ function noteEditing({ type, target }: Event) {
   const element = target as Element
   const control = type === 'input' ? element : element.closest?.(CONTROLS)
   if (!control || control.matches('[type=search]')) return
-  // Outside a form or dialog, only text fields can contain unsaved changes. Switches and sliders
-  // there take effect at once.
+  // Outside a form or dialog, switches and sliders take effect at once. Only a text field can
+  // contain unsaved changes there.
   const isText = type === 'input' && control.matches(':read-write')
   const editedElement = control.closest('form, [role=dialog]') ?? (isText ? control : null)
   editedElement?.setAttribute('data-editing', '')
@@ -74,8 +74,9 @@ export const hasTypedInput = () =>
   document.querySelector('[data-editing]:not([role=dialog], :placeholder-shown)') !== null
 
 /**
- * True if a reload would lose something that a navigation wouldn't: a change on its way to the hub,
- * or a dialog with changes.
+ * True if a reload during a navigation would lose something: a change on its way to the hub, an
+ * open question, or a dialog with changes. Text on the old page doesn't count, because the user is
+ * leaving that page anyway.
  */
 export const hasOpenEdit = () =>
   isSending() || document.querySelector('[role=dialog][data-editing], [role=alertdialog]') !== null

@@ -1,7 +1,8 @@
 const GRACE_MS = 3000
 
 let unloadStartedAt = Number.NEGATIVE_INFINITY
-// Safari on the iPhone sends only `pagehide`. Some tests run without a window.
+// Listen for both events, because Safari on the iPhone sends only `pagehide`. The `?.` is for tests
+// that run without a window.
 for (const event of ['beforeunload', 'pagehide']) {
   globalThis.addEventListener?.(event, () => (unloadStartedAt = Date.now()))
 }

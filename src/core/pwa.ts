@@ -23,8 +23,8 @@ export async function setupPwa(): Promise<void> {
 }
 
 async function registerServiceWorker() {
-  // Most hubs use plain HTTP, and browsers have no service worker there. The dev server doesn't
-  // build one.
+  // Browsers have no service workers on plain HTTP pages, and most hubs use plain HTTP. The dev
+  // server has no `/sw.js`.
   if (!('serviceWorker' in navigator) || import.meta.env.DEV) return
   const workers = navigator.serviceWorker
   let hadWorker = workers.controller !== null

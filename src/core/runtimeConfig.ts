@@ -104,7 +104,7 @@ export function setTemporaryHub(hub: string): () => void {
 
 /**
  * Returns the address of the hub that serves this page. Null if the page wasn't served by a hub, or
- * uses another one.
+ * if the app uses another hub.
  */
 export function hubServingPage(): { ip: string; port: number } | null {
   const { hostname, port, protocol } = window.location
@@ -214,7 +214,7 @@ function applyStoredHub(target: RuntimeConfig) {
   try {
     setHubUrls(target, hubHost(ip, port))
   } catch {
-    // Ignore an invalid entry.
+    // The stored address is invalid, so the app uses the hub from the configuration.
   }
 }
 

@@ -24,8 +24,8 @@ export const onSessionStart = (handler: () => void) => addHandler(startHandlers,
 export const onSessionResume = (handler: () => void) => addHandler(resumeHandlers, handler)
 
 /**
- * The home can't be reached. The tokens are kept, and the session goes on when the home responds
- * again.
+ * The reason if the home can't be reached. The tokens are then kept, and the session continues when
+ * the home responds again.
  */
 export const HUB_UNREACHABLE = 'connect.homeAway'
 

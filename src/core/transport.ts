@@ -143,8 +143,9 @@ export const apiSend = <T = unknown>(
 
 /**
  * Deletes a record. If the hub doesn't know the record any more, that counts as success: another
- * user has deleted it, or the response to an earlier attempt got lost. Use this function if no
- * event of the hub removes deleted records from the screen.
+ * user has deleted it, or the response to an earlier attempt got lost. With `apiSend`, the user
+ * would see an error, and the record would stay on the screen unless an event of the hub removes
+ * it.
  */
 export async function apiDelete(path: string, options?: Pick<ApiOptions, 'slow'>): Promise<void> {
   try {
@@ -293,7 +294,10 @@ async function withUnreachableText<T>(answer: Promise<T>): Promise<T> {
   }
 }
 
-/** Calls `fetch` with a timeout until the response begins. Its body may take longer. */
+/**
+ * Calls `fetch`, and cancels the request if the response doesn't begin in time. Once it has begun,
+ * loading its body may take longer.
+ */
 async function fetchWithResponseLimit(
   url: string,
   { signal, ...options }: ApiOptions,

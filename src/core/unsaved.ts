@@ -106,8 +106,8 @@ export function saveDraft(name: string, record: object | null) {
   if (!prefix) return
   const key = prefix + encodeURIComponent(name)
   if (record) keepUnsaved(key, record)
-  // `draftKeys` doesn't return the key of a draft that could not be stored, so remove that key
-  // here.
+  // If the draft could not be stored, its key is only in `unstoredKeys`, where `draftKeys` doesn't
+  // look. So delete the key here.
   else deleteUnsaved(key)
 }
 

@@ -73,12 +73,13 @@ export function reloadWhenOutdated(router: Router): void {
   // This event means that a file of the app could not be loaded. The screen or dialog that needs
   // the file can't open until the page is reloaded.
   window.addEventListener('vite:preloadError', async ({ payload }) => {
-    // Firefox aborts what is still loading when the user leaves the page. Then no file is missing.
+    // When the user leaves the page, Firefox cancels files that are still loading, and this event
+    // is sent for them. In that case no file is missing.
     if (isPageUnloading()) return
     console.error('[Updates] A part of the client could not be loaded:', payload)
     if (!isNavigating) destination = undefined
-    // During a navigation the user has left the old page, so texts that were typed there don't
-    // count.
+    // During a navigation, the user is leaving the old page and the text that was typed there. So
+    // only check for open dialogs and for changes that are being sent.
     const wouldLoseChanges = isNavigating ? hasOpenEdit : wouldLoseInput
     const canReloadNow = await canReload()
     if (canReloadNow && !wouldLoseChanges()) return reloadPage()
@@ -87,7 +88,8 @@ export function reloadWhenOutdated(router: Router): void {
     if (canReloadNow) reloadWhenIdle()
     toastOnce(canReloadNow ? UPDATE_WAITS_TEXT : FAILURE_TEXT)
   })
-  // On a wall panel there may be no navigation for months, so a reconnect also leads to a reload.
+  // If the page could not be reloaded earlier, try again after each reconnect. The next navigation
+  // would also reload it, but on a wall panel there may be none for months.
   onHubConnect(() => needsReload && reloadWhenIdle())
 
   // After a journey to another time zone, the page would still show the times of the old one.

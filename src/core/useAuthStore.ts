@@ -97,8 +97,8 @@ export const useAuthStore = defineStore('auth', () => {
   /** Counts sign-ins and sign-outs, so that late responses for the previous user are dropped. */
   let sessionCount = 0
   /**
-   * The previous access token. The hub may still refuse requests that were sent with it, and they
-   * are then repeated with the current token.
+   * The access token before the last renewal. If the hub refuses a request that was still sent with
+   * the old token, the request is repeated with the new one.
    */
   let replacedToken: string | null = null
 

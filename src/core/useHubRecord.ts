@@ -23,10 +23,10 @@ export interface HubRecord<T> extends HubReadState {
    */
   setRecord(record: T): void
   /**
-   * Awaits a request that changes the record. After a failure the record is loaded again: the hub
+   * Awaits a request that changes the record. After a failure, the record is loaded again: the hub
    * may have made the change although its response got lost, or another user may have changed the
-   * record first. After a success it is loaded again only if it was still loading, because that
-   * response may lack the change.
+   * record first. After a success, the record is loaded again only if it was being loaded at the
+   * same time, because the loaded version may lack the change.
    */
   send<A>(request: Promise<A>): Promise<A>
 }
@@ -115,7 +115,8 @@ export function useHubRecord<T>({
     async reload() {
       const newKey = key ? key() : 'record'
       if (!newKey) return
-      // Don't show the old record under another key.
+      // If the key has changed, remove the old record. Otherwise it would be shown under the new
+      // key until the new record is loaded.
       if (newKey !== loadedKey) reset()
       loadedKey = newKey
       const isLatest = latest()

@@ -46,7 +46,8 @@ test('a second save undoes what a lost save had stored, and a third one keeps an
     { name: 'Theirs', delay: 30 },
   ])
 
-  // After the successful save, the same value can only come from another user, so it stays.
+  // The lost save had stored 60 as well, but the form has saved 30 since then. So this 60 can only
+  // come from another user, and has to stay.
   hub.delay = 60
   await form.save(put)
   expect(hub.delay).toBe(60)
@@ -90,8 +91,8 @@ test('after a lost save the next form loads the record from the hub, and reports
   await next.reload()
   expect([next.loaded, next.record.delay]).toEqual([true, 60])
 
-  // The form was closed without saving. The list may still show the old values, so the next form
-  // loads the record, too.
+  // The previous form has loaded the record but not saved it, so the list may still show the old
+  // values. The next form has to load the record again.
   const last = open('/zones/hall')
   await vi.waitFor(() => expect([last.loaded, last.record.delay]).toEqual([true, 60]))
   await last.save(put)

@@ -5,8 +5,9 @@ import { isHubUnavailable } from './transport'
 import { useHubRecord, type HubRecord } from './useHubRecord'
 
 /**
- * The paths of records whose last save got no response: the hub may have stored it or not. Until a
- * save of the record succeeds, lists may still show its old values.
+ * The paths of records whose last save got no response, so that the hub may have stored it or not.
+ * Lists may still show the old values of these records. So until a save succeeds, each new form
+ * loads its record from the hub first.
  */
 const uncertainPaths = new Set<string>()
 onSessionEnd(() => uncertainPaths.clear())

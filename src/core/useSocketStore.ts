@@ -70,7 +70,8 @@ export const useSocketStore = defineStore('socket', () => {
   }
 
   /**
-   * Listens to a connection. As soon as another connection has replaced it, its events are ignored.
+   * Handles the events of a connection. Once another connection has replaced this one, its events
+   * are ignored.
    */
   function listenTo(newSocket: Socket) {
     const isCurrent = () => socket.value === newSocket
@@ -195,7 +196,8 @@ async function reportCapabilities(emit: HubSocket['emit']) {
       hasMicrophone: devices.some(({ kind }) => kind === 'audioinput'),
     })
   } catch {
-    // On old platforms and on plain HTTP pages, browsers don't list cameras and microphones.
+    // On old platforms and on plain HTTP pages, browsers don't list cameras and microphones. The
+    // hub then gets no report.
   }
 }
 
@@ -225,8 +227,9 @@ export function socketEndpoint(
   const usesPageServer =
     mode === 'local' ? !(isPanel && chosenHub()) : mode === 'electron' && apiUrl.startsWith('/')
   if (usesPageServer && !isNativeApp()) return '/'
-  // The phone app may load its page over HTTPS although the hub uses plain HTTP, so keep the hub's
-  // address as it is.
+  // On an HTTPS page, browsers block `ws:` addresses, so they are changed below. The phone app may
+  // also load its page over HTTPS, but its hub uses plain HTTP, so the address has to stay as it
+  // is.
   if (page.protocol !== 'https:' || isNativeApp()) return wsUrl
   try {
     const url = new URL(wsUrl, page.origin)

@@ -298,7 +298,10 @@ transportHooks.panelCredential = () => {
 
 const isInShell = () => isNativeApp() || isDesktopShell()
 
-/** True if the hub at this address serves the page. The app then uses it already. */
+/**
+ * True if this is the address of the hub that serves the page. The app already uses that hub, so it
+ * needn't change to it.
+ */
 function isOwnHub({ ip, port }: HubAddress): boolean {
   const pageHub = hubServingPage()
   return pageHub?.ip === ip && pageHub.port === port

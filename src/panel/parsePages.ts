@@ -10,7 +10,6 @@ export const parseWidgets = (answer: unknown): PanelWidget[] =>
     rowSpan: 1,
   })
 
-/** Reads a panel's pages and their widgets from a response. */
 export const parsePages = (answer: unknown): PanelPage[] =>
   parseRecords<PanelPage>(answer, 'id', { name: '', sortOrder: 0, widgets: [] }).map((page) => ({
     ...page,

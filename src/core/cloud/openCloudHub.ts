@@ -10,8 +10,8 @@ const PAUSE_AFTER_CLOSING_MS = 500
 
 const latest = latestWins()
 /**
- * A function that changes back to the hub that the app used before cloud mode. Null once a cloud
- * hub has responded.
+ * Set while the app changes from another mode to cloud mode, until a cloud hub has responded. If no
+ * hub responds, this function changes back to the hub that the app used before.
  */
 let restorePreviousHub: (() => void) | null = null
 

@@ -134,7 +134,8 @@ export const useWebrtcStore = defineStore('webrtc', () => {
   function updateState(changedPeer: RelayPeer) {
     const isRequestChannelOpen = changedPeer.isOpen('request')
     const state = changedPeer.state()
-    // The hub has closed the channel or can't be reached, so the connection is useless.
+    // The hub has closed the channel or can't be reached. This connection can't recover, so open a
+    // new one later.
     if ((canSendRequests.value && !isRequestChannelOpen) || state === 'failed') {
       closePeer()
       connecting.value = false
@@ -204,8 +205,8 @@ export const useWebrtcStore = defineStore('webrtc', () => {
   }
 
   /**
-   * Loads the user's account at this hub. It differs from the cloud account, and its role decides
-   * what the screens show.
+   * Loads the account that the user has at this hub. What the screens show depends on the role of
+   * this account, not on the cloud account.
    */
   async function loadUser(openedPeer: RelayPeer | null) {
     try {

@@ -36,8 +36,8 @@ export const probeHub = (ip: string, port = DEFAULT_HUB_PORT): Promise<Discovere
   probe(ip, port)
 
 /**
- * Listens for hubs that announce themselves by mDNS. At the same time it tries all usual addresses,
- * because some announcements are missing or don't arrive.
+ * Listens for hubs that announce themselves by mDNS. Some hubs don't do that, and some
+ * announcements get lost. So it also tries all usual addresses at the same time.
  */
 async function searchFromPhone(): Promise<DiscoveredHub[]> {
   const found = new Map<string, DiscoveredHub>()

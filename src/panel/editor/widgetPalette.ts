@@ -50,8 +50,8 @@ export const panelWidgetPalette: PaletteEntry[] = [
 ]
 
 /**
- * Returns undefined for a type that can't be added in this editor, such as `camera`. Pages can
- * still have such widgets. Their label is then the name of the type.
+ * Returns a type's entry in the list of new widgets. A type such as `camera` has none, because it
+ * can't be added in this editor, but pages can still have such widgets.
  */
 export const paletteEntryOf = (type: string) =>
   panelWidgetPalette.find((entry) => entry.type === type)

@@ -22,8 +22,8 @@ export function readPairingCode(text: string): PairingCode {
 }
 
 /**
- * Returns null for an address with a login, path or query. The QR code may come from a stranger,
- * and only the host and port of a hub are needed.
+ * Reads the host and port from a hub's address. Returns null if the address also contains a login,
+ * path or query: a hub's address has none, and the QR code may come from a stranger.
  */
 function parseHubAddress(address: string): PairingCode['hub'] | null {
   const { protocol, hostname, port, origin, href } = new URL(address)

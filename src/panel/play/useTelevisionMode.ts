@@ -115,8 +115,8 @@ function nextElement(focused: Element, key: ArrowKey): HTMLElement | undefined {
     const main = focused.querySelector('main')
     return (main && focusableElementsIn(main)[0]) ?? innerElements[0]
   }
-  // Within a row of tabs, go to the next tab. `focusableElementsIn` only finds the open tab,
-  // because the others have `tabindex="-1"`.
+  // In a row of tabs, the left and right keys go to the next tab. `focusableElementsIn` can't find
+  // it, because all tabs except the open one have `tabindex="-1"`.
   const tabs =
     isHorizontal(key) && focused.closest('[role=tablist]')?.querySelectorAll('[role=tab]')
   const tab = tabs && nearestElement([...tabs] as HTMLElement[], focused, key)

@@ -13,8 +13,8 @@ const MAX_GAP = 0.5 * SAMPLE_RATE
  */
 const TOLERANCE = 0.002 * SAMPLE_RATE
 /**
- * If a room is behind the others by more than this, it sounds like an echo. So it skips a part of
- * the music instead of catching up slowly.
+ * If this device is behind the other rooms by more than this, it sounds like an echo. The device
+ * then skips a part of the music instead of catching up slowly.
  */
 const ECHO_DELAY = 0.02 * SAMPLE_RATE
 /**

@@ -70,7 +70,7 @@ async function eraseHub() {
 }
 
 /**
- * Returns the state of the factory reset and the function that begins it. All components share
- * them.
+ * Returns the state of the factory reset and the function that begins it. All components share the
+ * same state, because the countdown continues when the user leaves the page.
  */
 export const useFactoryReset = () => ({ reset, begin })

@@ -23,8 +23,8 @@ export interface ContainerImage {
 const HUB_LABEL = 'Yavo Hub'
 const RESTART_MS = 3000
 /**
- * Each pull takes minutes. Browsers only send six requests at a time, so with more pulls the rest
- * of the app would have to wait.
+ * How many images are updated at the same time. Each pull takes minutes, and browsers only send six
+ * requests at a time. The rest of the app needs some of them.
  */
 const PULLS_AT_ONCE = 3
 
@@ -43,7 +43,10 @@ export function useImages() {
   const pullingAll = ref(false)
   const pullingImages = reactive(new Set<string>())
   const restartingContainers = reactive(new Set<string>())
-  /** The result of the last pull, by image. Any text other than these two is an error message. */
+  /**
+   * The result of the last pull of each image: `updated`, `latest` if there was no newer version,
+   * or an error message.
+   */
   const results = reactive(new Map<string, 'updated' | 'latest' | (string & {})>())
 
   const images = useHubRecord<ContainerImage[]>({

@@ -71,7 +71,8 @@ export function useUserDetail(id: string) {
         auth.user = { ...auth.user, name: fullName, email, role: role as UserRole }
       }
       if (password) await apiSend('PUT', `${path}/password`, { password })
-      // The new password is saved. Clear it, so that the next one is sent even if it is the same.
+      // The new password is saved, so clear it. Otherwise, if the user enters the same password
+      // again, it would count as unchanged and not be sent.
       record.password = null
       storedUser.value = { ...record }
     },
