@@ -18,8 +18,8 @@ let hasTapClosedSomething = false
  */
 let isSecondTap = false
 /**
- * True while the mouse button or finger is down. Many overlays close on `mousedown`, and the guard
- * element then has to wait for the release.
+ * True while the mouse button or finger is down. Many overlays close on `mousedown`. The guard
+ * element then has to wait for the release, because it would interrupt the click.
  */
 let isPressed = false
 let needsGuard = false

@@ -119,7 +119,7 @@ test('a wall panel can be called, and both sides can end the call', async () => 
 test('a call that is cancelled before it has an id stops ringing, or never rings', async () => {
   const jonas = await join('access', 'jonas')
   await calls.initiateCall('jonas')
-  // The call was sent to the hub, but has no id yet.
+  // The user ends the call after it was sent to the hub, but before it has an id.
   calls.endCall()
   const { id } = await jonas.hears('people:call:incoming')
   expect(await jonas.hears('people:call:missed')).toEqual({ callId: id })

@@ -101,7 +101,7 @@ export const useCallStore = defineStore('call', () => {
   }
 
   /**
-   * Removes a call from this device. If it is still ringing, it isn't declined and goes on ringing
+   * Ends a call on this device. A call that is still ringing isn't declined, so it goes on ringing
    * on the user's other devices.
    */
   const leaveCall = (call: LocalCall) =>
