@@ -21,9 +21,9 @@ export const isTalking = computed(() => talks.length > 0)
 export function startTalk(setOnHold: SetOnHold): () => void {
   const previousTalk = talks.at(-1)
   talks.push(setOnHold)
-  // Call `previousTalk` only after `push`. A live announcement doesn't wait on hold but ends, and
-  // then removes itself from `talks`. If it were still the last entry, its removal would resume the
-  // call before it.
+  // Call `previousTalk` only after `push`. A live announcement can't be put on hold: it ends and
+  // removes itself from `talks`. If the announcement were still the last entry, its removal would
+  // resume the call before it.
   previousTalk?.(true)
   return () => {
     const index = talks.indexOf(setOnHold)

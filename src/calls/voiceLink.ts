@@ -172,8 +172,8 @@ export function createVoiceLink(options: VoiceLinkOptions) {
       if (peer) await unlessClosed((peer) => applyRemoteDescription(peer, answer))
     },
     /**
-     * Takes an ICE candidate of the other side. If it arrives before the other side's offer or
-     * answer, it is added after that.
+     * Adds an ICE candidate of the other side. If the other side's offer or answer hasn't arrived
+     * yet, this waits for it, because the browser refuses earlier candidates.
      */
     async addCandidate(candidate: RTCIceCandidateInit) {
       await remoteReady

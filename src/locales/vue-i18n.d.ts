@@ -3,7 +3,7 @@ import type { MessageKey } from './catalogs'
 
 /*
  * Types for the part of vue-i18n that this program uses. The library's own types accept any string
- * as a key. With these, a key that doesn't exist fails the type check.
+ * as a key. With the types in this file, a key that doesn't exist fails the type check.
  */
 
 export interface Translate {
@@ -25,8 +25,8 @@ interface I18nOptions {
   fallbackLocale: string
   messages: Record<string, object>
   /**
-   * Returns the text of a key, or null if there is none. If it returns a function, the library
-   * calls it for the finished text.
+   * Returns the text of a key, or a function that returns the finished text. Returns null if there
+   * is no text.
    */
   messageResolver?: (catalog: unknown, key: string) => string | (() => string) | null
   missingWarn?: boolean

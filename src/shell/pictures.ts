@@ -14,7 +14,8 @@ export const userPictureUrl = (userId: string) => hubPictureUrl(userPictureAddre
 
 /**
  * The time at which each picture was replaced. It becomes part of the address, so that the browser
- * loads the new picture. A counter would start again with each page load and repeat addresses.
+ * loads the new picture. A counter would start again with each page load, and the browser would
+ * show an older picture from its cache.
  */
 const renewalTimes = shallowReactive(new Map<string, number>())
 
@@ -41,7 +42,10 @@ export function hubPictureUrl(address: string | null | undefined): string | null
   return url?.href ?? null
 }
 
-/** Returns the first letters of the first two words of a name, or else of the email address. */
+/**
+ * Returns the initials of the first two words of a name. Without a name, returns the first two
+ * letters of the email address.
+ */
 export function initialsOf(name?: string | null, email?: string | null): string {
   const words = (name ?? '').split(' ').filter(Boolean)
   const letters = words.slice(0, 2).map((word) => [...word][0])

@@ -11,8 +11,8 @@ const CHUNK_BYTES = 3 * 1024 ** 2
 const TOAST_MS = 10_000
 
 /**
- * Saves a file to the browser's downloads. In the phone app, which has no downloads, it goes to the
- * documents, and a toast names the place.
+ * Saves a file to the browser's downloads. The phone app has no downloads, so the file goes to the
+ * folder "Documents", and a toast shows where it is.
  */
 export async function saveFile(content: Blob, name: string) {
   if (!isNativeApp()) return download(content, name)

@@ -56,7 +56,8 @@ export function useLocationTracking() {
       tracking.value = true
       let lastPostAt = Date.now()
       postTimer = setInterval(() => {
-        // If the phone was asleep, the last position may be wrong by now.
+        // After the phone was asleep, the last position may be outdated. Forget it, so that a new
+        // one is determined.
         if (hasSlept(lastPostAt)) lastPosition.value = null
         lastPostAt = Date.now()
         void (lastPosition.value ? postPosition(deviceId) : postFreshPosition(deviceId))

@@ -50,7 +50,10 @@ export function usePageScroll(page: Ref<HTMLElement | null>) {
   )
   onScopeDispose(router.beforeEach((_to, from) => rememberPosition(from.fullPath)))
 
-  /** Pages with a sidebar of their own scroll in an inner element. */
+  /**
+   * Returns the element that scrolls. In pages with a sidebar of their own, this is an inner
+   * element.
+   */
   const scroller = () => page.value?.querySelector('[data-page-scroll]') ?? page.value
 
   function rememberPosition(path: string) {

@@ -13,8 +13,8 @@ export function usePicture(address: () => string | null | undefined) {
   function onError() {
     failedAddress.value = address()
     if (hubOnline.value) return
-    // If the hub was offline, try again when it is back. If it was online, it doesn't have the
-    // picture.
+    // The hub was offline, so try again when it is back. An online hub doesn't have the picture,
+    // and trying again would be useless.
     scope?.run(() => whenever(hubOnline, () => (failedAddress.value = undefined), { once: true }))
   }
 

@@ -1,8 +1,8 @@
 let isMouseDown = false
-// Remembers whether the mouse button is down. `:active` can't tell, because Firefox fires `change`
-// before it sets `:active`. Pointer events can't either: on a touch screen, the field loses the
-// focus only after `pointerup`, and the click comes later still. `keydown` also sets `isMouseDown`
-// to false, because a `mouseup` can get lost.
+// Sets `isMouseDown` during a click. After a tap, phones send `mousedown` and `mouseup` as well.
+// `:active` can't be used instead, because Firefox fires `change` before it sets `:active`. Pointer
+// events can't either, because after a tap the field loses the focus only when `pointerup` is over.
+// `keydown` resets `isMouseDown`, because a `mouseup` can get lost.
 for (const type of ['mousedown', 'mouseup', 'keydown'])
   globalThis.addEventListener?.(type, () => (isMouseDown = type === 'mousedown'), {
     capture: true,

@@ -9,7 +9,8 @@ const bundledNames = new Set(names.split(' '))
 
 /**
  * The icon font in use. At first this is a small font with only the icons that the code names. The
- * full font replaces it when a record of the home names another icon.
+ * full font replaces it when `hasIcon` is called with another name, for example for an icon that
+ * the user has chosen for a room.
  */
 const font = shallowRef<FontFace | null>(null)
 const requestedUrls = new Set<string>()
@@ -20,9 +21,9 @@ const measuredNames = new Map<string, boolean>()
 export const loadIconFont = () => loadFont(ownUrl)
 
 /**
- * Loads the font by script, not by a style sheet: a browser never retries a failed `@font-face`. A
- * wall panel that started during a network fault would have no icons until somebody reloads the
- * page.
+ * Loads the font, and tries again until that succeeds. A style sheet couldn't do this, because
+ * browsers never retry a failed `@font-face`. A wall panel that started during a network fault
+ * would have no icons until somebody reloads the page.
  */
 async function loadFont(url: string) {
   if (requestedUrls.has(url) || typeof FontFace === 'undefined') return

@@ -1,8 +1,8 @@
 /** Two taps within this time are a double tap. */
 const DOUBLE_TAP_MS = 400
 /**
- * `ignoreSecondTap` covers the tapped place with a guard element. After a finger's tap, this
- * element only has to catch a late click. If it stayed longer, it would block the next scroll.
+ * After a finger's tap, `ignoreSecondTap` covers the tapped place with a guard element for this
+ * long, to catch a late click. If the guard stayed longer, it would block the next scroll.
  */
 const LATE_CLICK_MS = 50
 
@@ -12,14 +12,14 @@ let tap = { x: 0, y: 0, at: -Infinity, eventTime: -Infinity, byMouse: true }
 /** True if the last tap has closed something. A second tap in the same place is then ignored. */
 let hasTapClosedSomething = false
 /**
- * True during a second tap that has to be ignored. `onPointerDown` compares the timestamps of the
- * two taps' events, because a slow device may deliver the second tap long after the guard element
- * is gone.
+ * True during a second tap that has to be ignored. The guard element alone isn't enough, because a
+ * slow device may deliver the second tap long after the guard is gone. So `onPointerDown` compares
+ * the timestamps of the two taps.
  */
 let isSecondTap = false
 /**
- * True while the mouse button or finger is down. Many overlays close on `mousedown`, and the guard
- * element then has to wait for the release.
+ * True while the mouse button or finger is down. Many overlays close on `mousedown`. The guard
+ * element then has to wait for the release, because it would interrupt the click.
  */
 let isPressed = false
 let needsGuard = false

@@ -42,8 +42,8 @@ export function returnFocus(event: Event) {
   const hasNewFocus = active && active !== document.body && !panel.contains(active)
   if (!place) return
   if (hasNewFocus) {
-    // Another dialog has replaced the closing one. When that dialog closes as well, the focus
-    // returns to the button that opened the first one.
+    // Another dialog has replaced the closing one. When the new dialog closes, the focus returns to
+    // the button that opened the first dialog.
     const next = active.closest(dialogSelector)
     if (next && !openedFrom.has(next)) openedFrom.set(next, place)
     return
@@ -53,8 +53,8 @@ export function returnFocus(event: Event) {
 }
 
 /**
- * Moves the focus to a neighbour when this button is removed from the page, unless another element
- * has the focus by then.
+ * Call this before a button may be removed from the page, for example together with its row. If the
+ * focus is lost by the removal, a neighbour gets it.
  */
 export function keepFocus(button: Element) {
   watchRemoval(placeOf(button as HTMLElement))
@@ -83,8 +83,8 @@ function passFocusOn(place: FocusPlace) {
     const successor = isUsable(from.button) ? from.button : findSuccessor(from)
     if (!successor) continue
     focusOn(successor)
-    // The row may only disappear later, when the hub confirms the deletion. The focus then has to
-    // move on from this button.
+    // The button may only be removed later, when the hub confirms the deletion of its row. Then the
+    // focus has to move to a neighbour.
     if (from.button.isConnected) watchRemoval(from)
     return
   }
@@ -137,7 +137,7 @@ function watchRemoval(place: FocusPlace) {
     if (place.button.isConnected) return
     stopWatching()
     // When a focused element is removed, the focus falls back to the page or to the dialog around
-    // it.
+    // it. If another element has the focus, the user has moved on, so leave it there.
     const active = document.activeElement ?? document.body
     const isFocusLost =
       active === document.body || place.ancestors.some(({ element }) => element === active)

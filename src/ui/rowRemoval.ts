@@ -15,9 +15,9 @@ export function guardNextRow(button: Element, icon: string | undefined) {
   if (!list || !row) return
   keepFocus(button)
 
-  // If the rows are keyed by their index, Vue removes the last element instead of this row, so
-  // compare the number of rows as well. Do this only right after the click, when a form removes its
-  // row. Later, the number can change for other reasons.
+  // If the rows are keyed by their index, Vue removes the last element instead of `row`. So a
+  // smaller number of rows also counts as a deletion, but only right after the click, when a form
+  // removes its row. Later, the number can change for other reasons.
   let rowsBefore = list.childElementCount
   setTimeout(() => (rowsBefore = 0))
 

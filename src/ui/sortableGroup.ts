@@ -1,6 +1,6 @@
 /*
- * Connects the lists between which items can be dragged. The drag library reports the other list as
- * an element, so each list is registered by its element.
+ * Connects the lists between which items can be dragged. The drag library reports the list in which
+ * an item was dropped as an element, so each list is registered by its element.
  */
 
 export interface SortableMember {

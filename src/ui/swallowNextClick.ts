@@ -1,7 +1,7 @@
 /**
  * Cancels the click at the end of a press that was a hold or a drag. Call it while the finger or
- * mouse button is still down. The listener is on the document, because the library that sorts lists
- * also listens there and has to get the click first.
+ * mouse button is still down. The listener is on the document, not on the window. Otherwise the
+ * library that sorts lists, which also listens on the document, wouldn't get the click.
  */
 export function swallowNextClick() {
   const swallow = (event: Event) => {

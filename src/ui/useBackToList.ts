@@ -5,7 +5,7 @@ import { useCloseOnBack } from './layers'
 /**
  * For a detail view beside its list. On a narrow screen the list is hidden while the detail view is
  * open, and Back then closes the detail view. On a wide screen both are visible, and Back leaves
- * the page as usual. Turning a tablet can change this while the view is open.
+ * the page as usual. If a tablet is turned while the view is open, Back changes accordingly.
  */
 export function useBackToList(
   list: Readonly<Ref<ComponentPublicInstance | null>>,

@@ -97,7 +97,7 @@ export function usePanZoom(
     show(nextScale, x, y)
   }
 
-  /** Zooms around a point, which stays in its place. */
+  /** Zooms so that the part of the content under the given point stays there. */
   function scaleAt(clientX: number, clientY: number, wantedScale: number) {
     const view = measure()
     if (!view) return

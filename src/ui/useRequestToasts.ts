@@ -23,7 +23,8 @@ export const setAppServices = (services: AppServices) => {
 export function useRequestToasts() {
   let isGone = false
   onScopeDispose(() => (isGone = true))
-  // While a component in `<KeepAlive>` is inactive, the user can't see an error in it either.
+  // An inactive component in `<KeepAlive>` isn't visible, so its errors also have to be shown in
+  // toasts.
   if (getCurrentInstance()) {
     onDeactivated(() => (isGone = true))
     onActivated(() => (isGone = false))

@@ -12,7 +12,10 @@ interface SliderOptions {
   thumb: () => number
   /** Called with the finger's position on the slider, from 0 to 1. */
   move: (place: number) => void
-  /** Called when the finger is lifted, or with `false` if the browser cancelled the gesture. */
+  /**
+   * Called with true when the finger is lifted, or with false if the browser has cancelled the
+   * gesture.
+   */
   end: (kept: boolean) => void
 }
 

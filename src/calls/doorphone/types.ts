@@ -23,7 +23,7 @@ export interface AutoAnswer {
   sipAutoAnswer?: boolean
 }
 
-/** A doorphone. It is also a camera, which has the same id. */
+/** A doorphone. The hub also lists it as a camera, with the same id. */
 export interface SipDevice extends AutoAnswer {
   id: string
   cameraName: string

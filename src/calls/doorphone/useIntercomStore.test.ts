@@ -112,7 +112,8 @@ test('the device that has answered is in the call, even if the response was lost
   hub.faults.lose(`POST /intercom/calls/${call}/answer`)
   await intercom.answerCall(call)
   expect([intercom.isInCall, intercom.isOwnCall]).toEqual([true, true])
-  // The door is open, although the response was lost.
+  // The response is lost. But the hub's list shows that the door was opened, so `openDoor` returns
+  // true.
   hub.faults.lose(`POST /intercom/calls/${call}/door-open`)
   expect(await intercom.openDoor(call)).toBe(true)
   await intercom.hangupCall(call)

@@ -20,8 +20,8 @@ const VIBRATION = [200, 100, 200]
  */
 const TIMEOUT_MS = 5000
 /**
- * If the response to "Answer" or "Call" was lost, this device still joins the call within this
- * time. Later the user no longer expects to be heard at the door.
+ * If the response to "Answer" or "Call" was lost, this device can still join the call for this
+ * long. After that, the user no longer expects to be heard at the door.
  */
 const JOIN_WINDOW_MS = 30_000
 /** How far this device's clock may be ahead of the hub's. */
@@ -91,10 +91,13 @@ export const useIntercomStore = defineStore('intercom', () => {
   let hasOtherCalls = false
   /**
    * Set if this tab has answered or placed a call and the response was lost. If the request did
-   * reach the hub, `matches` recognises the call in the hub's list.
+   * reach the hub, `matches` recognises the call in the hub's list, and this tab joins the call.
    */
   let unconfirmedCall: { matches: (call: IntercomCall) => boolean; expiresAt: number } | null = null
-  /** The id of the latest call that was answered on another device. */
+  /**
+   * The id of the latest call that was answered on another device. `callDevice` mustn't mistake it
+   * for a call that this tab has placed.
+   */
   let answeredElsewhereId: string | null = null
   /**
    * Calls that were rejected or ended here while the hub was out of reach, by id. The requests are
@@ -111,7 +114,8 @@ export const useIntercomStore = defineStore('intercom', () => {
 
   const isOwnCall = computed(() => activeCall.value?.id === ownCallId.value)
   /**
-   * Like `isOwnCall`, but for any call, for example one that continues while another door rings.
+   * True if this tab has answered or placed the call. `isOwnCall` only checks the active call, but
+   * another call can continue while a door rings.
    */
   const isOwnCallId = (callId: string) => callId === ownCallId.value
   /**

@@ -16,8 +16,8 @@ export interface LocalCall {
   /** The name of the called user or panel, shown as long as `record` has no name. */
   targetName: string | null
   /**
-   * True once this device's offer or answer was sent. Before that, the other side couldn't use ICE
-   * candidates, so they wait in `candidates`.
+   * True once this device's offer or answer was sent. Before that, the other side can't use this
+   * device's ICE candidates, so they are kept in `candidates`.
    */
   canSendCandidates: boolean
   /** The timestamp at which the call was answered. */

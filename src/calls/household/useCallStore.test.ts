@@ -98,7 +98,8 @@ test('a wall panel can be called, and both sides can end the call', async () => 
   expect([command, payload.fromPanelName]).toEqual(['call:incoming', 'Anna Novak'])
   const { bridgeCallId } = payload
   await panel.hears('touch:call:ice')
-  // An event without the call's id is for a call between panels, and must not end this one.
+  // Without the call's id, the event belongs to a call between two panels. It mustn't end this
+  // call.
   panel.socket.emit('touch:call:end', {})
   const peer = await answerWithEcho(hub.hub, payload.offer, () => {})
   panel.socket.emit('touch:call:answer', { bridgeCallId, answer: peer.answer })
@@ -118,12 +119,12 @@ test('a wall panel can be called, and both sides can end the call', async () => 
 test('a call that is cancelled before it has an id stops ringing, or never rings', async () => {
   const jonas = await join('access', 'jonas')
   await calls.initiateCall('jonas')
-  // The call was sent to the hub, but has no id yet.
+  // The user ends the call after it was sent to the hub, but before it has an id.
   calls.endCall()
   const { id } = await jonas.hears('people:call:incoming')
   expect(await jonas.hears('people:call:missed')).toEqual({ callId: id })
 
-  // Cancelled while the browser still asks for permission to use the microphone.
+  // The user cancels the call while the browser still asks for permission to use the microphone.
   jonas.heard.length = 0
   let open = (_: MediaStream) => {}
   openMicrophone = () => new Promise((resolve) => (open = resolve))

@@ -17,15 +17,15 @@ const notAnsweredText = (name: string) => `${name} did not answer`
 /** This device's calls with other users and with wall panels. */
 export const useCallStore = defineStore('call', () => {
   /**
-   * All calls of this device, the newest last. Only the newest is shown. If it rings during another
-   * call, that call continues.
+   * All calls of this device, the newest last. Only the newest is shown. While it rings, an earlier
+   * call continues.
    */
   const localCalls = shallowRef<LocalCall[]>([])
   const currentCall = computed(() => localCalls.value.at(-1))
   const error = ref<string | null>(null)
   /**
    * Outgoing calls that were sent to the hub and have no id yet. The hub sends the ids in the same
-   * order.
+   * order, so the next id belongs to the first call.
    */
   let callsWithoutId: LocalCall[] = []
   /** Events that couldn't be sent. They are sent when the hub is connected again. */
@@ -101,7 +101,7 @@ export const useCallStore = defineStore('call', () => {
   }
 
   /**
-   * Removes a call from this device. If it is still ringing, it isn't declined and goes on ringing
+   * Ends a call on this device. A call that is still ringing isn't declined, so it goes on ringing
    * on the user's other devices.
    */
   const leaveCall = (call: LocalCall) =>
@@ -207,7 +207,7 @@ export const useCallStore = defineStore('call', () => {
 
   onHubEvent<PeopleCall>('people:call:initiated', (record) => {
     const call = callsWithoutId.shift()
-    // The same user may have placed this call on another device.
+    // If no call of this device waits for an id, the user has placed the call on another device.
     if (!call) return
     if (!hasCall(call)) return emitOrQueue('people:call:end', { callId: record.id })
     call.record = record
@@ -216,8 +216,8 @@ export const useCallStore = defineStore('call', () => {
   onHubEvent<PeopleCall & { offer?: SessionDescription }>(
     'people:call:incoming',
     ({ offer, ...record }) => {
-      // The event also arrives over the cloud's relay. Ignore it then, because calls can't be
-      // answered over the relay.
+      // Without a direct connection, this event has come over the cloud's relay. Ignore it, because
+      // calls can't be answered over the relay.
       if (callById(record.id) || !useSocketStore().connected) return
       addCall({ type: record.type, record, pendingOffer: offer })
     },

@@ -57,7 +57,8 @@ export function speak(text: string, level: unknown): void {
     return
   }
   const volume = volumeFor(level)
-  // Even a silent text would interrupt the one that is being read aloud.
+  // Don't read the text without sound, because it would interrupt another one that is being read
+  // aloud.
   if (volume === 0) return
   if (level === 'critical') void say(text, volume, 1.2)
   else void say(text, 0.8 * volume)

@@ -4,9 +4,10 @@ import { computed, ref, useTemplateRef } from 'vue'
 const PAGE_SIZE = 40
 
 /**
- * Shows a long list bit by bit: more items are rendered when the user scrolls towards the end. The
- * template needs an element with `ref="end"` and `:key="shownItems.length"` below the list, while
- * `hasMore` is true.
+ * Shows a long list bit by bit: more items are rendered when the user scrolls towards the end.
+ * While `hasMore` is true, the template needs an element with `ref="end"` and
+ * `:key="shownItems.length"` below the list. The key creates the element anew each time, because an
+ * element that stays visible is only reported once.
  */
 export function useInfiniteList<T>(items: () => T[]) {
   const shownCount = ref(PAGE_SIZE)

@@ -33,9 +33,10 @@ export function useNewNotifications(onCaughtUp: () => Promise<void>) {
   /**
    * The ids of the newest notifications at the last connect. After a reconnect, the notifications
    * above these in the hub's list are new. Timestamps can't show this, because a device's clock may
-   * be minutes off. `announcedIds` has the critical notifications that were announced already.
+   * be minutes off.
    */
   let knownIds: Set<string> | null = null
+  /** The ids of the critical notifications that were announced already. */
   const announcedIds = new Set<string>()
   /**
    * Set while less important notifications arrive together, in one turn of the event loop. Only the

@@ -208,8 +208,8 @@ const keyOf = ({ deviceId, valueKey }: { deviceId: string; valueKey: string }) =
 const isActive = (value: unknown) => Boolean(value) && value !== 'false' && value !== '0'
 
 /**
- * New events shift the pages of the log, so the next page may repeat events that are already
- * loaded.
+ * Removes events that are in the list twice. When new events are added to the hub's log, its pages
+ * shift, and the next page repeats events that are already loaded.
  */
 function withoutRepeats(events: SystemEvent[]): SystemEvent[] {
   const seen = new Set<string>()
