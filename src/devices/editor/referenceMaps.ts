@@ -85,8 +85,8 @@ const linkParsers = {
 }
 
 /**
- * Returns a copy of the maps in which the links of these values are replaced by those that the hub
- * has stored.
+ * Returns a copy of the maps with the links that the hub has stored for these values. Edited links,
+ * whose keys end with a number such as `brightness__0`, stay as they are.
  */
 export function withStoredLinks(
   maps: ReferenceMaps,
@@ -174,9 +174,9 @@ export function datapointsOf(
 }
 
 /**
- * Returns whether the hub can store the link of this mapping for an existing device. A value has
- * only two links, `control` and `status`. The link of an `attribute` mapping is stored as one of
- * these two, unless the value has another mapping that needs it.
+ * Returns whether the hub can store the link of this mapping for an existing device. The hub stores
+ * only two links for each value, `control` and `status`. An `attribute` mapping has to use one of
+ * these two, which is only possible if no other mapping of the value uses it.
  */
 export function canStoreLink(
   bus: Bus,

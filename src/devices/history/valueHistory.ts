@@ -142,8 +142,9 @@ export function plottedNumber(point: HistoryPoint, loggingType?: string): number
 }
 
 /**
- * Returns true if each reading is valid until the next one, so that the line is drawn in steps.
- * Measured values change gradually between two readings.
+ * Returns true if the line has to be drawn in steps, because each reading is valid until the next
+ * one. This applies to target values and on/off states. Measured values change gradually between
+ * two readings.
  */
 export const isStepped = (points: readonly HistoryPoint[], loggingType?: string): boolean =>
   loggingType === 'Setpoint' ||
@@ -151,9 +152,9 @@ export const isStepped = (points: readonly HistoryPoint[], loggingType?: string)
   points.some(({ value }) => typeof value === 'boolean' || value === 'on' || value === 'off')
 
 /**
- * Returns for each reading of a counter the start of the interval that it covers. Usually that is
- * the time of the previous reading. After a gap, the interval is assumed to have its usual length,
- * and to be no longer than a day.
+ * Each reading of a counter is the increase during an interval. Returns the start of this interval
+ * for each reading. Usually it is the time of the previous reading. If readings are missing in
+ * between, the interval is assumed to be as long as usual, but at most a day.
  */
 export function intervalStarts(times: readonly number[]): number[] {
   const intervals = times.slice(1).map((time, index) => time - times[index]!)
