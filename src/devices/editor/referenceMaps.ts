@@ -54,8 +54,9 @@ export const isFilled = (config: BusReferenceConfig | undefined) =>
   Boolean(config && ('groupAddress' in config ? config.groupAddress : config.propertyId).trim())
 
 /**
- * Returns whether the link of a mapping is stored as `control` or as `status`. An `attribute` has
- * no field of its own: with KNX its link is stored as `status`, with Matter as `control`.
+ * Returns whether the link of a mapping is stored as `control` or as `status`. The hub has no
+ * separate field for the link of an `attribute` mapping: with KNX it is stored as `status`, with
+ * Matter as `control`.
  */
 export const linkSideOf = (bus: Bus, { referenceType }: IntegrationMapping): LinkSide =>
   referenceType === 'attribute' ? (bus === 'knx' ? 'status' : 'control') : referenceType

@@ -42,6 +42,7 @@ export function useDeviceCreation() {
   /**
    * Validates the form and creates the device. Returns the sent data and the hub's record, or
    * undefined after a failure, whose reason is shown in a dialog.
+   *
    * If the user has closed and reopened the form's dialog during the request, `isSameDialog` is
    * false. The caller must not close the dialog then.
    */

@@ -66,8 +66,8 @@ export interface ChartPeriod {
 const HOUR = 3_600_000
 export const DAY = 24 * HOUR
 /**
- * The time between two reloads of a history that ends "now". Control views can stay open on a
- * dashboard for months, so a single load isn't enough.
+ * The time between two reloads of a history that ends "now". Without reloads, a control view that
+ * stays open on a dashboard for months would show an old history.
  */
 export const HISTORY_RELOAD_MS = 10 * 60_000
 
@@ -135,7 +135,10 @@ export function toChartNumber(value: unknown): number | null {
   return Number.isFinite(height) ? height : null
 }
 
-/** Returns the number to draw for a point. The logging type decides which field it is. */
+/**
+ * Returns the number to draw for a point. The logging type decides whether it is taken from
+ * `delta`, `avg` or `value`.
+ */
 export function plottedNumber(point: HistoryPoint, loggingType?: string): number | null {
   if (loggingType === 'Counter') return toChartNumber(point.delta) ?? 0
   return toChartNumber(loggingType === 'Analog' ? (point.avg ?? point.value) : point.value)

@@ -63,8 +63,8 @@ export const useEntitiesStore = defineStore('entities', () => {
   /** The number of running requests that return devices. */
   let runningReads = 0
   /**
-   * The values that the hub has reported since the last request for devices was sent. They replace
-   * the values in its response, which may be older.
+   * The values that the hub has reported since the last request for devices was sent. The response
+   * to this request may contain older values, which must not replace the reported ones.
    */
   let reportedMeanwhile: ValueChanges = new Map()
 
@@ -130,6 +130,7 @@ export const useEntitiesStore = defineStore('entities', () => {
   /**
    * Loads the values that changed while the app wasn't connected. The hub doesn't repeat the events
    * that the app has missed, so a closed door could be shown as open until it is moved again.
+   *
    * This is also needed after the first connection, because values may have changed after the home
    * was loaded and before the app was connected. Only one such request runs at a time, even if the
    * connection drops often.
@@ -227,8 +228,8 @@ export const useEntitiesStore = defineStore('entities', () => {
   }
 
   /**
-   * If only a picture has changed, the event contains just a few fields. Otherwise it contains the
-   * whole device.
+   * If only a picture has changed, the event contains just a few fields. Update only the pictures
+   * then, because `normalizeDevice` would overwrite the fields that are missing in the event.
    */
   function deviceChanges(payload: Payload): Partial<Device> {
     if (Object.keys(payload).length > 4) return normalizeDevice(payload)

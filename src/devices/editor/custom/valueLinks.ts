@@ -136,6 +136,7 @@ function linkOrNull(link?: ReferenceConfig | null) {
  * Returns the links to send for a value. A stored link that the user hasn't changed isn't sent.
  * Otherwise the hub would lose the fields of the link that the form doesn't know, or the whole link
  * if the form can't show it, such as a link to a Modbus register.
+ *
  * `storedLinks` contains the links of `storedValue` as the form shows them.
  */
 export function changedLinks(
