@@ -86,7 +86,7 @@ export function formOf(automation: DeviceAutomation, type?: AutomationTypeMeta):
 /**
  * Returns the form as `formOf` will fill it after a save: without empty slots, and with only those
  * fields of a bound value that the hub returns. If the response to a save gets lost, the next save
- * compares this form with the hub's record, to find out whether the hub has stored the first one.
+ * can then recognise the user's changes in the hub's record.
  */
 export const asSavedForm = ({ bindings, ...form }: AutomationForm): AutomationForm => ({
   ...form,

@@ -48,8 +48,8 @@ export interface AutomationChange {
 }
 
 /**
- * An automation of one device, made from a pattern. Lists contain only the number of its bindings;
- * `readAutomation` returns the bindings too.
+ * An automation of one device, made from a pattern. `readAutomations` returns only the number of
+ * its bindings, and `readAutomation` returns the bindings too.
  */
 export interface DeviceAutomation {
   id: string

@@ -15,8 +15,8 @@ export interface DeviceClass {
 }
 
 /**
- * A class with its values and settings. It is requested with the settings of a device, because
- * these can decide which values the device has.
+ * A class with its values and settings. The settings of a device can decide which values the device
+ * has, so they are sent with the request for its class.
  */
 export interface FullDeviceClass extends DeviceClass {
   description?: string
@@ -46,7 +46,7 @@ export interface SettingDefinition {
 
 /**
  * Describes a datapoint that a value of this class can be linked to. A value can have several
- * mappings.
+ * mappings, such as one to read it and one to control it.
  */
 export interface IntegrationMapping {
   valueKey: string

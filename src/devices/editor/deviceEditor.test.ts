@@ -77,7 +77,8 @@ test('a save doesn’t overwrite names, settings or links that another user has 
   expect(device).toMatchObject({ shortName: 'Mine', settings: { travel_seconds: 71 } })
   expect(addresses(device.id).position).toEqual([second!.groupAddress, first!.groupAddress])
 
-  // Restoring the first address after another one was saved is a change too, and has to be sent.
+  // After other addresses were saved, going back to the original address is a change that has to be
+  // sent.
   enterLink(third)
   expect(await save(editor)).toBe(true)
   enterLink({ groupAddress: position![0]!, dpt: 5 })

@@ -54,8 +54,9 @@ export const isFilled = (config: BusReferenceConfig | undefined) =>
   Boolean(config && ('groupAddress' in config ? config.groupAddress : config.propertyId).trim())
 
 /**
- * Returns whether the link of a mapping is stored as `control` or as `status`. An `attribute` has
- * no field of its own: with KNX its link is stored as `status`, with Matter as `control`.
+ * Returns whether the link of a mapping is stored as `control` or as `status`. The hub has no
+ * separate field for the link of an `attribute` mapping: with KNX it is stored as `status`, with
+ * Matter as `control`.
  */
 export const linkSideOf = (bus: Bus, { referenceType }: IntegrationMapping): LinkSide =>
   referenceType === 'attribute' ? (bus === 'knx' ? 'status' : 'control') : referenceType
@@ -85,8 +86,8 @@ const linkParsers = {
 }
 
 /**
- * Returns a copy of the maps in which the links of these values are replaced by those that the hub
- * has stored.
+ * Returns a copy of the maps with the links that the hub has stored for these values. Edited links,
+ * whose keys end with a number such as `brightness__0`, stay as they are.
  */
 export function withStoredLinks(
   maps: ReferenceMaps,
@@ -174,9 +175,9 @@ export function datapointsOf(
 }
 
 /**
- * Returns whether the hub can store the link of this mapping for an existing device. A value has
- * only two links, `control` and `status`. The link of an `attribute` mapping is stored as one of
- * these two, unless the value has another mapping that needs it.
+ * Returns whether the hub can store the link of this mapping for an existing device. The hub stores
+ * only two links for each value, `control` and `status`. An `attribute` mapping has to use one of
+ * these two, which is only possible if no other mapping of the value uses it.
  */
 export function canStoreLink(
   bus: Bus,

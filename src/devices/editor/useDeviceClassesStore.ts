@@ -22,7 +22,10 @@ export const useDeviceClassesStore = defineStore('deviceClasses', () => {
   const initialized = ref(false)
   const fullClassCache = shallowReactive(new Map<string, FullDeviceClass>())
   const latest = latestWins()
-  /** Increased when the cache is cleared. The responses to older requests are then not cached. */
+  /**
+   * Increased when the cache is cleared. If it has changed during a request, the response may be
+   * outdated and isn't cached.
+   */
   let cacheVersion = 0
 
   const deviceClassByIntegration = computed(() =>

@@ -14,9 +14,10 @@ interface Editor {
 }
 
 /**
- * Creates the device only once, even if the response to the first try gets lost. There is no
- * `update` function, because a device's links can't be updated together with its other fields. So
- * if the user edits the form before trying again, another device is created.
+ * Returns a function that creates a device only once, even if the response gets lost and the user
+ * tries again. But if the user edits the form before trying again, a second device is created. To
+ * avoid this, `createOnce` would need an `update` function, but a device's links can't be updated
+ * together with its other fields.
  */
 function newDeviceCreator() {
   const entities = useEntitiesStore()
@@ -39,9 +40,11 @@ export function useDeviceCreation() {
   let add = newDeviceCreator()
 
   /**
-   * Validates the form and creates the device. Returns the sent data and the hub's record. After a
-   * failure, it shows the reason in a dialog and returns undefined. `isSameDialog` is false if the
-   * dialog was opened anew during the request: the caller must not close the new one.
+   * Validates the form and creates the device. Returns the sent data and the hub's record, or
+   * undefined after a failure, whose reason is shown in a dialog.
+   *
+   * If the user has closed and reopened the form's dialog during the request, `isSameDialog` is
+   * false. The caller must not close the dialog then.
    */
   async function create({ validate, getData }: Editor) {
     if (saving.value) return undefined
@@ -68,8 +71,8 @@ export function useDeviceCreation() {
   }
 
   /**
-   * Call this when the dialog opens again. A request that is still running then no longer affects
-   * the form.
+   * Call this when the dialog opens again. Otherwise a request that is still running from the last
+   * time would keep the "Create Device" button busy, and then close the new dialog.
    */
   function reset() {
     latest.drop()

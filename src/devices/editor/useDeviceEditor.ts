@@ -80,9 +80,9 @@ export function useDeviceEditor(
   )
 
   /**
-   * The links as they were when a setting was last changed. The class is then loaded again, and a
-   * new device keeps only the links that the user has edited after the change. Older links may not
-   * fit the values that the device has now.
+   * A copy of the links, made whenever a setting changes. The device may have other values after
+   * the change, which the older links may not fit. So for a new device, `applyClass` keeps only
+   * links that differ from this copy: the user has edited them after the change.
    */
   let linksAtLastChange = { ...values.references }
   watch(settings, () => (linksAtLastChange = { ...values.references }), { deep: true })

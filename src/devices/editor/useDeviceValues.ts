@@ -73,11 +73,14 @@ export function useDeviceValues(deviceId?: string) {
   })
 
   /**
-   * `initialLinks` are the links with which the form was filled. `edits` contains the result of
-   * `beginEdit` for each value, which also remembers the links that failed attempts to save have
-   * sent.
+   * The links with which the form was filled. A save compares the form with them to find the user's
+   * changes.
    */
   let initialLinks = emptyReferences()
+  /**
+   * The result of `beginEdit` for each value. If the response to a save gets lost, the hub may have
+   * stored the new links. The next save recognises them with the help of this result.
+   */
   const edits = new Map<string, ReturnType<typeof beginEdit<WrappedLinks<Links>>>>()
 
   /** Fills the list with the hub's records and their links. */
@@ -108,8 +111,9 @@ export function useDeviceValues(deviceId?: string) {
    */
   async function save(bus: Bus, mappings: readonly IntegrationMapping[]): Promise<string[]> {
     if (!deviceId) return []
-    // Another user may have changed links meanwhile. And if a setting was changed, the hub has
-    // created new values, whose ids are needed here.
+    // Load the values again, because another user may have changed links. Besides, a changed
+    // setting can give the device new values, whose links can only be saved with the ids from the
+    // hub.
     storedValues.value = (await readBeforeSave(() => readValues(deviceId))) ?? storedValues.value
     const refusals: string[] = []
     for (const value of values.value) {
@@ -120,8 +124,8 @@ export function useDeviceValues(deviceId?: string) {
       edits.set(valueKey, edit)
       const send = async (mergedLinks: WrappedLinks<Links>, currentLinks: WrappedLinks<Links>) => {
         const links = unwrapLinks<Links>(mergedLinks)
-        // The links of a custom value have a "Save Links" button of their own. Skip the value here,
-        // unless the user has changed its links in this list.
+        // A custom value has its own "Save Links" button. Don't send its links here, unless the
+        // user has changed them in this list.
         if (isCustom(value) && isSameValue(mergedLinks, currentLinks)) return
         if (!id && !Object.values(links).some(isLinked)) return
         if (!id) throw new Error('The hub has no such value')

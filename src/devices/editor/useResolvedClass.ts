@@ -10,8 +10,9 @@ import { useDeviceClassesStore } from './useDeviceClassesStore'
 const DEBOUNCE_MS = 350
 
 /**
- * Loads the device's class for the settings in the form. Loads it again when the settings change,
- * because they decide which values the device has. `onResolved` is called after each reload.
+ * Loads the device's class for the settings in the form, and loads it again after the user has
+ * changed a setting, because the settings decide which values the device has. `onResolved` is
+ * called after each reload.
  */
 export function useResolvedClass(
   classId: () => string,

@@ -81,7 +81,7 @@ export function timelineSegmentColor(
     case 'power':
     case 'on_off':
     case 'state':
-      // With a unit, such as W, this is the power that a plug consumes, not its on/off state.
+      // `power` with a unit, such as W, is the power that a plug consumes, not its on/off state.
       if (unit) return BLUE
       return isOn(value) ? accent : GREY
     case 'brightness':

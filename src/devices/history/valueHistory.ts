@@ -66,8 +66,8 @@ export interface ChartPeriod {
 const HOUR = 3_600_000
 export const DAY = 24 * HOUR
 /**
- * The time between two reloads of a history that ends "now". Control views can stay open on a
- * dashboard for months, so a single load isn't enough.
+ * The time between two reloads of a history that ends "now". Without reloads, a control view that
+ * stays open on a dashboard for months would show an old history.
  */
 export const HISTORY_RELOAD_MS = 10 * 60_000
 
@@ -135,15 +135,19 @@ export function toChartNumber(value: unknown): number | null {
   return Number.isFinite(height) ? height : null
 }
 
-/** Returns the number to draw for a point. The logging type decides which field it is. */
+/**
+ * Returns the number to draw for a point. The logging type decides whether it is taken from
+ * `delta`, `avg` or `value`.
+ */
 export function plottedNumber(point: HistoryPoint, loggingType?: string): number | null {
   if (loggingType === 'Counter') return toChartNumber(point.delta) ?? 0
   return toChartNumber(loggingType === 'Analog' ? (point.avg ?? point.value) : point.value)
 }
 
 /**
- * Returns true if each reading is valid until the next one, so that the line is drawn in steps.
- * Measured values change gradually between two readings.
+ * Returns true if the line has to be drawn in steps, because each reading is valid until the next
+ * one. This applies to target values and on/off states. Measured values change gradually between
+ * two readings.
  */
 export const isStepped = (points: readonly HistoryPoint[], loggingType?: string): boolean =>
   loggingType === 'Setpoint' ||
@@ -151,9 +155,9 @@ export const isStepped = (points: readonly HistoryPoint[], loggingType?: string)
   points.some(({ value }) => typeof value === 'boolean' || value === 'on' || value === 'off')
 
 /**
- * Returns for each reading of a counter the start of the interval that it covers. Usually that is
- * the time of the previous reading. After a gap, the interval is assumed to have its usual length,
- * and to be no longer than a day.
+ * Each reading of a counter is the increase during an interval. Returns the start of this interval
+ * for each reading. Usually it is the time of the previous reading. If readings are missing in
+ * between, the interval is assumed to be as long as usual, but at most a day.
  */
 export function intervalStarts(times: readonly number[]): number[] {
   const intervals = times.slice(1).map((time, index) => time - times[index]!)

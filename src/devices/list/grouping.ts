@@ -117,7 +117,7 @@ export function groupByRooms(
   )
 }
 
-/** Returns 0 if one of the areas is missing, so that their order doesn't change. */
+/** Returns 0 if the hub has no record of one of the areas, so that the order doesn't change. */
 function compareAreas(one?: Area, other?: Area): number {
   if (!one || !other) return 0
   return one.sortOrder - other.sortOrder || one.areaName.localeCompare(other.areaName)

@@ -18,8 +18,8 @@ export function toggleValueOf({ deviceValues = [] }: Device): DeviceValue | unde
 export const isSwitchedOn = (device: Device) => isOn(toggleValueOf(device)?.currentValue)
 
 /**
- * Returns a function that switches a device on or off. Its tile changes when the hub reports the
- * new state.
+ * Returns a function that switches a device on or off. The device's tile changes only when the hub
+ * reports the new state.
  */
 export function useQuickToggle() {
   const { setValue } = useDeviceControl()

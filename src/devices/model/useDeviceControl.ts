@@ -41,8 +41,8 @@ export const devicePropertyAliases: Record<string, string[]> = {
 }
 
 /**
- * Returns whether a value is a measured number. There is no reading before the device's first
- * report, so a unit or the type `number` is enough. Some devices send numbers as strings.
+ * Returns whether a value is a measured number, not an on/off state. Before the device's first
+ * report, only the unit or the type `number` shows this. Some devices send numbers as strings.
  */
 const isMeasured = ({ unit, valueType, currentValue }: DeviceValue) =>
   Boolean(unit) || valueType === 'number' || /^-?\d/.test(String(currentValue))
@@ -65,7 +65,7 @@ export function withoutPowerMeter(
 
 /**
  * Returns the device's first value with one of these keys, in upper or lower case. If there is
- * none, returns the first one whose name contains a key.
+ * none, returns the first value whose `name` contains one of the keys.
  */
 export function findValueByKeys(
   device: Pick<Controllable, 'deviceValues' | 'values'>,

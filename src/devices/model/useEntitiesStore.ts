@@ -63,8 +63,8 @@ export const useEntitiesStore = defineStore('entities', () => {
   /** The number of running requests that return devices. */
   let runningReads = 0
   /**
-   * The values that the hub has reported since the last request for devices was sent. They replace
-   * the values in its response, which may be older.
+   * The values that the hub has reported since the last request for devices was sent. The response
+   * to this request may contain older values, which must not replace the reported ones.
    */
   let reportedMeanwhile: ValueChanges = new Map()
 
@@ -129,10 +129,11 @@ export const useEntitiesStore = defineStore('entities', () => {
 
   /**
    * Loads the values that changed while the app wasn't connected. The hub doesn't repeat the events
-   * that the app has missed, so a closed door could be shown as open until it is moved again. The
-   * values are loaded after each reconnect, and also after the first connection, because they can
-   * change between the first response and that connection. Only one such request runs at a time,
-   * even if the connection drops often.
+   * that the app has missed, so a closed door could be shown as open until it is moved again.
+   *
+   * This is also needed after the first connection, because values may have changed after the home
+   * was loaded and before the app was connected. Only one such request runs at a time, even if the
+   * connection drops often.
    */
   const loadMissedValues = singleFlight(async () => {
     await Promise.allSettled([initialize(), afterFirstScreen()])
@@ -163,9 +164,9 @@ export const useEntitiesStore = defineStore('entities', () => {
   }
 
   /**
-   * After each reconnect, load the devices again because of their values. Load everything else only
-   * if it is older than 30 seconds: with an unstable connection, the app would otherwise reload the
-   * home all the time.
+   * After each reconnect, load the devices again, because their values may have changed. Load
+   * rooms, scenes and the other records only if they are older than 30 seconds. Otherwise the app
+   * would reload the whole home all the time if the connection is unstable.
    */
   onHubConnect(() => {
     const missedSomething = hasBeenOnline
@@ -178,8 +179,9 @@ export const useEntitiesStore = defineStore('entities', () => {
     hasMissedChanges = true
     void loadMissedValues()
     if (!missedSomething) return
-    // A load that is still running may have started before the missed events, so load once more
-    // after it.
+    // Rooms, scenes and other records may have changed too. Load them when they are 30 seconds old.
+    // If they are being loaded now, the response may be older than the missed events, so load them
+    // again in 30 seconds.
     scheduleLoad(loading.value ? STALE_MS : lastUpdated.value + STALE_MS - Date.now())
   })
 
@@ -226,8 +228,8 @@ export const useEntitiesStore = defineStore('entities', () => {
   }
 
   /**
-   * If only a picture has changed, the event contains just a few fields. Otherwise it contains the
-   * whole device.
+   * If only a picture has changed, the event contains just a few fields. Update only the pictures
+   * then, because `normalizeDevice` would overwrite the fields that are missing in the event.
    */
   function deviceChanges(payload: Payload): Partial<Device> {
     if (Object.keys(payload).length > 4) return normalizeDevice(payload)
@@ -272,8 +274,8 @@ export const useEntitiesStore = defineStore('entities', () => {
     pendingValuesOf,
     prioritizeDevice,
     /**
-     * Shows a value before the device has reported it. Only for controls whose next step starts
-     * from the shown value, such as the "+" and "−" of a target temperature (see `assume` in
+     * Shows a value before the device has reported it. Only for controls that calculate the next
+     * value from the shown one, such as the "+" and "−" of a target temperature (see `assume` in
      * `useSetpoint`).
      */
     assumeValue: (change: DeviceValueChange) => assume([change]),

@@ -20,10 +20,10 @@ interface SetpointOptions<T> {
   /** Debounces: a value is sent only when it hasn't changed for this many milliseconds. */
   debounceMs?: MaybeRefOrGetter<number>
   /**
-   * Called with an accepted value that the device has not reported yet. The caller then has to
-   * return it from `reading` until the next report. Use this if the user's next step starts from
-   * the shown value, as with "+" and "−". Without `assume`, the old reading appears again if the
-   * device reports nothing for a while.
+   * For controls that calculate the next value from the shown one, such as "+" and "−". Called with
+   * a value that the hub has accepted, but the device has not reported yet. `reading` has to return
+   * this value until the next report. Otherwise the old reading would appear again after
+   * `SETTLE_MS`, and "+" would start from it.
    */
   assume?: (value: T) => void
   /**

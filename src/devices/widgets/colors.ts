@@ -14,9 +14,9 @@ export function parseRgb(color: string): Channels | undefined {
 const darkText = 'rgb(24 24 27)'
 
 /**
- * Returns the text colour for a background. A background that is a CSS variable can't be parsed
- * here. Only device classes have such colours, and all of them are bright, so the text on them is
- * dark.
+ * Returns the text colour for a background. If the background is a CSS variable, its brightness
+ * can't be calculated, and the text is dark. This suits the colours of device classes, which are
+ * all bright.
  */
 export function textColorOn(color = ''): string {
   const [red, green, blue] = parseRgb(color) ?? [255, 255, 255]

@@ -17,7 +17,7 @@ export function useLongPress(onTap: () => void, onHold: () => void) {
   function onPointerDown(event: PointerEvent) {
     if (event.button !== 0) return
     // Browsers capture a touch for the element where it starts, so `pointerleave` wouldn't fire
-    // when the finger leaves the element. Release the touch, so that it does.
+    // when the finger leaves the element. Releasing the touch lets the event fire.
     const target = event.target as Element
     if (target.hasPointerCapture?.(event.pointerId)) target.releasePointerCapture(event.pointerId)
     onPointerCancel()

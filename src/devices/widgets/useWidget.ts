@@ -24,8 +24,8 @@ export function useWidget(props: WidgetProps) {
   const has = (...keys: string[]) => keys.some((key) => liveValues.has(key))
 
   /**
-   * Returns the first of these keys that the device has, spelled in upper and lower case as in its
-   * record.
+   * Returns the first of these keys that the device has. If the device's record spells the key with
+   * capital letters, so does the result.
    */
   function keyOf(...names: string[]): string | undefined {
     const values = props.device.deviceValues
@@ -37,8 +37,8 @@ export function useWidget(props: WidgetProps) {
   }
 
   /**
-   * Returns the current value for the first of these keys that the device has. If the device has
-   * none of them, returns a value whose name contains one of the keys.
+   * Returns the current value for the first of these keys that the device has. If it has none of
+   * them, returns the current value of the first one whose `name` contains one of the keys.
    */
   function read(...keys: string[]): unknown {
     const key = keyOf(...keys)

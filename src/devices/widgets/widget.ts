@@ -15,7 +15,10 @@ export interface WidgetProps {
    * room is already known.
    */
   displayMode?: string
-  /** In grid mode, some widgets show controls in the cell if it is at least two columns wide. */
+  /**
+   * The width of a grid cell in columns. Some widgets show controls in a cell that is at least two
+   * columns wide.
+   */
   colSpan?: number
   rowSpan?: number
 }

@@ -110,8 +110,8 @@ export type WrappedLinks<T> = { [K in keyof T]: [T[K]] }
 
 /**
  * Wraps each link of a value in an array, so that `beginEdit` merges a link only as a whole.
- * Otherwise, if two users change the same link, it could combine the address from one user with the
- * datapoint type from the other. `unwrapLinks` removes the arrays.
+ * Otherwise, if two users changed the same link, `beginEdit` could combine the address from one
+ * user with the datapoint type from the other. `unwrapLinks` removes the arrays.
  */
 export const wrapLinks = <T extends object>(links: T) =>
   Object.fromEntries(Object.entries(links).map(([side, link]) => [side, [link]])) as WrappedLinks<T>
@@ -124,7 +124,8 @@ export const toValueLinks = ({ status, control, transformer }: LinkForm): Requir
 })
 
 /**
- * Returns null for a link without an address. An input that the user has emptied has such a link.
+ * Returns null if the link has no address, because the user has emptied the input. An empty link
+ * then counts as equal to a missing one.
  */
 function linkOrNull(link?: ReferenceConfig | null) {
   const reference = toValueReference(link)
@@ -132,10 +133,11 @@ function linkOrNull(link?: ReferenceConfig | null) {
 }
 
 /**
- * Returns the links that have to be sent for a stored value. `storedLinks` is what the form would
- * show for the hub's current record. An unchanged link is left out, so that the hub keeps it: the
- * record may have fields that the form doesn't know, or a link that the form can't show, such as to
- * a Modbus register.
+ * Returns the links to send for a value. A stored link that the user hasn't changed isn't sent.
+ * Otherwise the hub would lose the fields of the link that the form doesn't know, or the whole link
+ * if the form can't show it, such as a link to a Modbus register.
+ *
+ * `storedLinks` contains the links of `storedValue` as the form shows them.
  */
 export function changedLinks(
   links: LinkForm,

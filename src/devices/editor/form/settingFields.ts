@@ -16,12 +16,17 @@ export function settingKind(
   return typeof value === 'boolean' ? 'boolean' : 'text'
 }
 
-/** Returns undefined if `list` isn't an array, so that neither `in` nor `not_in` holds then. */
+/**
+ * Returns undefined if `list` isn't an array. A setting with the condition `in` or `not_in` is then
+ * hidden.
+ */
 const isListed = (current: unknown, list: unknown) =>
   Array.isArray(list) ? list.includes(current) : undefined
 
 /**
- * The types say `string`, but settings can be numbers. JavaScript then compares them as numbers.
+ * Compares a setting (`current`) with the value in a `visibleWhen` condition (`wanted`). Both can
+ * also be numbers. They are declared as strings, because TypeScript doesn't allow `<` and `>` for
+ * `unknown`.
  */
 const comparisons: Record<string, (current: string, wanted: string) => boolean> = {
   '==': (current, wanted) => current === wanted,

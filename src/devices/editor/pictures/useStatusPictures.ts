@@ -41,9 +41,9 @@ export function useStatusPictures(device: Device) {
   }
 
   /**
-   * Uploads a picture and returns its index in the hub's list. If the list has changed at several
-   * places, another user has edited it too. Null is then returned, because it isn't certain which
-   * picture is the uploaded one.
+   * Uploads a picture and returns its index in the hub's list. Returns null if the list has changed
+   * at several places: another user has then edited it too, and it isn't certain which picture is
+   * the uploaded one.
    */
   async function add(picture: Blob): Promise<number | null> {
     const body = new FormData()
@@ -63,8 +63,8 @@ export function useStatusPictures(device: Device) {
 
   /**
    * Returns a function that replaces a picture. The hub can only delete and add pictures, so the
-   * old picture is deleted first, and uploaded again if the hub refuses the new one. The function
-   * can be called again after a failure.
+   * function deletes the old picture and then adds the new one. If the hub refuses the new picture,
+   * the function uploads the old one again. It can be called again after a failure.
    */
   function createReplacer({ url, index }: StatusPicture) {
     let oldPicture: Blob | null = null

@@ -1,6 +1,6 @@
 /**
- * The badge of an automation on a device's tile, and the keys of the device values that contain its
- * state.
+ * Describes the badge of an automation on a device's tile. The keys are those of the device values
+ * that contain the automation's state.
  */
 export interface AutomationBadgeType {
   icon: string

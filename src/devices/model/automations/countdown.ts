@@ -34,9 +34,9 @@ export function useIsoCountdown(source: () => string | null | undefined): Ref<st
 }
 
 /**
- * Returns the text of a countdown that starts from the seconds that `source` returns. It counts
- * down every second by itself. If the reported seconds differ by more than 1.5 from the shown ones,
- * for example because the device's timer was restarted, it continues from the reported seconds.
+ * Returns the text of a countdown of the seconds that `source` returns. Every second, the shown
+ * time is reduced by one. But if it differs from `source` by more than 1.5 seconds, for example
+ * because the device's timer was restarted, the countdown continues from the seconds in `source`.
  */
 export function useSecondsCountdown(source: () => number | null | undefined): Ref<string> {
   const remaining = () => {

@@ -19,8 +19,8 @@ export interface DeviceAutomationBinding {
 }
 
 /**
- * A page can show hundreds of devices, and the automations of each device need a request of their
- * own. Only this many requests run at the same time.
+ * The largest number of requests for automations that run at the same time. A page can show
+ * hundreds of devices, and each device needs a request of its own.
  */
 const PARALLEL_LOADS = 4
 
