@@ -2,8 +2,8 @@ import { sortedByOrder, roomIdOf } from '@/devices/list/grouping'
 import type { Device, Room } from '@/devices/model/types'
 
 /**
- * The room and the sort order that a device, a room or an area gets. A field that doesn't change is
- * left out.
+ * The new place of a device, a room or an area. Only devices have a `roomId`. A field that doesn't
+ * change is left out.
  */
 export interface Place {
   roomId?: string | null
