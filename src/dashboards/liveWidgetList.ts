@@ -41,8 +41,8 @@ export function liveWidgetList() {
   >()
 
   /**
-   * Returns a widget with its unsaved changes. If nothing has changed since the last call, this is
-   * the same object as before, so that Vue doesn't render the card again.
+   * Returns a widget with its unsaved changes. As long as nothing changes, each call returns the
+   * same object, so that Vue doesn't render the card again.
    */
   function withUnsavedChanges(widget: DashboardWidgetRecord) {
     const changes = [unsaved.settings.get(widget.id), unsaved.size.get(widget.id)]
@@ -77,7 +77,8 @@ export function liveWidgetList() {
     const isOther = dashboardId !== openDashboardId
     const earlyRequest = prefetched?.id === dashboardId ? prefetched : undefined
     prefetched = undefined
-    // If a widget has changed since the early request was sent, the early response is outdated.
+    // If a widget has changed since `prefetch` sent its request, the response is outdated. Then
+    // send a new request.
     const isCurrent = earlyRequest && (isOther || earlyRequest.listBefore === saved.list.value)
     if (isOther) saved.ignorePending()
     openDashboardId = dashboardId
@@ -85,8 +86,8 @@ export function liveWidgetList() {
   }
 
   /**
-   * Removes all widgets at once. Otherwise, when the user opens another dashboard, they could still
-   * tap the old widgets until the new ones are loaded.
+   * Removes all widgets from the screen immediately, for example when the user opens another
+   * dashboard. Otherwise a tap could still hit an old widget until the new ones are loaded.
    */
   function clear() {
     saved.ignorePending()
@@ -109,10 +110,11 @@ export function liveWidgetList() {
 
   /**
    * Shows changes at once, then calls `save` to send them. Each `save` waits for all earlier ones,
-   * so that the hub gets the changes in the right order.
-   * `save` gets a function `pendingChange`, which returns the change of a widget. If the widget has
-   * been changed again meanwhile, `pendingChange` returns undefined, because the newer change has a
-   * `save` of its own. If `save` fails, the widget is shown without the change again.
+   * so that the hub gets the changes in the right order. If `save` fails, the changes disappear
+   * from the screen.
+   * `save` calls `pendingChange(id)` to get the change that it has to send for a widget. This is
+   * undefined if the widget has been changed again meanwhile: the newer change includes the older
+   * one, and has a `save` of its own.
    */
   function change(
     kind: keyof typeof unsaved,
@@ -143,9 +145,9 @@ export function liveWidgetList() {
   }
 
   /**
-   * Removes a widget and its unsaved changes. If a new size of the widget is just being saved, the
-   * hub refuses it, because the widget is gone. `resizeWidget` then finds no unsaved change, and so
-   * shows no error.
+   * Removes a deleted widget and its unsaved changes. If a new size of the widget is still being
+   * saved, the hub refuses the request, because the widget is gone. `resizeWidget` shows no error
+   * then, because there is no unsaved change any more.
    */
   function remove(id: string) {
     for (const changes of Object.values(unsaved)) changes.delete(id)
@@ -167,8 +169,8 @@ export function liveWidgetList() {
     remove,
     change,
     /**
-     * Reads a widget from the hub when all earlier changes are saved. The list that is shown stays
-     * as it is.
+     * Waits until all earlier changes are saved, then reads a widget from the hub. The widgets on
+     * the screen aren't updated.
      */
     async readWidget(id: string) {
       const dashboardId = openDashboardId

@@ -13,8 +13,8 @@ type PlacedWidget = Pick<
 >
 
 /**
- * Returns the cells that a widget takes on a grid. Its settings take precedence over its record.
- * Every number is at least 1.
+ * Returns the cells that a widget takes on a grid. The place in the widget's settings takes
+ * precedence over the one in its record. Every number is at least 1.
  */
 export function placeOf({ widgetConfig = {}, ...record }: PlacedWidget): Place {
   const readNumber = (key: keyof Place, stored: number) =>
@@ -99,9 +99,10 @@ function placesWithin<W extends PlacedWidget>(
 const inReadingOrder = (one: Place, other: Place) => one.row - other.row || one.col - other.col
 
 /**
- * Widths in pixels. Below `minWidth`, a tile can't be read or hit, so the widgets are put into
- * fewer columns, each about `goodWidth` wide. On a wide window the user's arrangement matters more:
- * there, tiles only move if they would be narrower than `minWidthOnWide`.
+ * The widths of tiles, in pixels. If a tile would be narrower than `minWidth`, it would be too
+ * small to read or hit, so all widgets are put into fewer columns, each about `goodWidth` wide. On
+ * a wide window, the user's arrangement matters more: there, widgets only move if a tile would be
+ * narrower than `minWidthOnWide`.
  */
 const TILE = { minWidth: 96, goodWidth: 130, minWidthOnWide: 24 }
 

@@ -61,10 +61,10 @@ export function useDashboardPage() {
       if (store.activeDashboardId)
         await router.replace(dashboardRoute(route, store.activeDashboardId))
     } else if (store.dashboards.length > 0) {
-      // The dashboard isn't in this home's list. Perhaps it belongs to another home, and the user
-      // came here by Back after a change of homes: in the native apps, URLs don't name the home. Or
-      // it was the last open dashboard, and has been deleted. In both cases, open another dashboard
-      // instead of "Page not found".
+      // The dashboard isn't in this home's list. If it was the last open dashboard, it has been
+      // deleted, so open another one. Do the same if the dashboard belongs to another home: in the
+      // native apps, URLs don't name the home, so after a change of homes, Back leads to a
+      // dashboard of the former home. In all other cases, show "Page not found".
       const existedBefore = store.isFromOtherHome(id.value) || store.wasOpenLast(id.value)
       await router.replace(existedBefore ? dashboardRoute(route, '_redirect') : '/404')
     }
@@ -75,8 +75,8 @@ export function useDashboardPage() {
     if (error.value && !loading.value) void load()
   }
   onHubConnect(loadAgain)
-  // If the hub was busy, the stores try again by themselves. When they have succeeded, load the
-  // page again as well.
+  // If the hub was busy, the stores send their failed requests again by themselves. When these have
+  // succeeded, load the page again, so that its error disappears.
   whenever(() => !(store.error ?? store.widgetsError ?? entities.error), loadAgain)
 
   // There is no event for new dashboards, so load the list again every minute.

@@ -43,12 +43,13 @@ const defaultLayouts: Record<string, Record<string, unknown>> = {
 /** The hub's dashboards, and the widgets of the one that is open. */
 export const useDashboardStore = defineStore('dashboard', () => {
   /**
-   * Ids of the dashboards in homes that the user has left since the program started.
-   * `isFromOtherHome` looks them up.
+   * Ids of the dashboards in homes that the user has left since the program started. If the user
+   * goes back to the URL of such a dashboard, the page opens a dashboard of the current home
+   * instead of "Page not found".
    */
   const formerDashboardIds = new Set<string>()
-  // Register this listener before the one in `liveList`, which empties the list when the session
-  // ends.
+  // Register this listener before `liveList` registers its own, which empties the list when the
+  // session ends. Otherwise there would be no ids left to remember.
   onSessionEnd(() => dashboards.value.forEach(({ id }) => formerDashboardIds.add(id)))
 
   let listReadAt = 0
@@ -59,8 +60,8 @@ export const useDashboardStore = defineStore('dashboard', () => {
   })
   const dashboards = dashboardList.list
   /**
-   * Returns the known object if the new one has the same content, so that the open dashboard isn't
-   * rendered again.
+   * Returns the object that is already in the list if the hub's record has the same content. With a
+   * new object, the open dashboard would be rendered again.
    */
   function reuseIfUnchanged(record: DashboardRecord): DashboardRecord {
     const knownRecord = dashboardList.get(record.id)
@@ -115,8 +116,8 @@ export const useDashboardStore = defineStore('dashboard', () => {
     useSocketStore().emit('dashboard:join', { dashboardId, ...eventSender(true) })
   }
 
-  // While there was no connection, events were missed, so the list of editors may be wrong. Begin
-  // with an empty one.
+  // While the connection was lost, this client has missed events, so users in the list of editors
+  // may have stopped editing long ago. Begin with an empty list.
   onHubConnect(() => {
     activeEditors.value = new Map()
     if (joinedId && joinedId === activeDashboardId.value) join(joinedId)
@@ -245,16 +246,16 @@ export const useDashboardStore = defineStore('dashboard', () => {
     editMode,
     activeEditors,
     /**
-     * The reasons why the list or the widgets couldn't be loaded. Loading never throws, and after a
-     * failure the earlier data is still shown.
+     * Why the list of dashboards (`error`) or the widgets (`widgetsError`) couldn't be loaded.
+     * Loading never throws, and after a failure the earlier data is still shown.
      */
     error: dashboardList.error,
     widgetsError: widgetList.error,
     dashboardData: { datapoints: {} as Record<string, unknown[]> },
     hasNoDashboards: computed(() => dashboardList.loaded.value && dashboards.value.length === 0),
     /**
-     * True if the list was read so long ago that other users may have added or renamed dashboards
-     * since.
+     * True if the list of dashboards is so old that other users may have added or renamed
+     * dashboards meanwhile.
      */
     isListStale: () => Date.now() - listReadAt > STALE_MS,
     isFromOtherHome: (dashboardId: string) => formerDashboardIds.has(dashboardId),

@@ -100,8 +100,8 @@ export function widgetActions(
   }
 
   /**
-   * Saves a widget's new size. During a drag, this is called for each step, and the hub gets the
-   * sizes in the same order.
+   * Saves a widget's new size. During a drag, this is called for each new size, and the hub gets
+   * the sizes in the same order.
    */
   function resizeWidget(widgetId: string, colSpan: number, rowSpan: number): Promise<void> {
     const widget = widgetList.get(widgetId)
@@ -121,8 +121,8 @@ export function widgetActions(
     return widgetList.change('size', [[widgetId, applySize]], async (pendingChange, readNow) => {
       try {
         await saveWidget(widgetId, size)
-        // Saving the settings needs another request, so it is only done for the last step of a
-        // drag. For earlier steps, `pendingChange` returns undefined.
+        // Only save the settings for the last size of a drag, because this needs another request.
+        // If the widget already has a newer size, `pendingChange` returns undefined.
         if (!isInSettings || !pendingChange(widgetId)) return
         const findWidget = await readNow()
         await saveWidget(widgetId, withSize(findWidget(widgetId)?.widgetConfig))

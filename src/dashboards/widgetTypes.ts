@@ -153,7 +153,9 @@ const widgetTypes = {
 
 export type WidgetType = keyof typeof widgetTypes
 
-/** A hub may hold widgets of a type that this client doesn't know. */
+/**
+ * False for a type that this client doesn't know. The hub may still have widgets of such a type.
+ */
 export const isKnownType = (type: string): type is WidgetType => Object.hasOwn(widgetTypes, type)
 const traitsOf = (type: string) => (isKnownType(type) ? widgetTypes[type] : undefined)
 

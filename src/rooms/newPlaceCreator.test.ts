@@ -12,7 +12,8 @@ test('if the first response gets lost, a second attempt renames the new room ins
   const roomsNamed = (name: string) => hub.home.rooms.filter(({ roomName }) => roomName === name)
   const add = newPlaceCreator('rooms')
   hub.faults.lose('POST /rooms')
-  // The home already has a kitchen, which must not be mistaken for the new one.
+  // The home already has a kitchen. If it were mistaken for the new room, the second attempt would
+  // rename it to "Cellar".
   await expect(add({ roomName: 'Kitchen' })).rejects.toThrow()
   await add({ roomName: 'Cellar' })
   expect([roomsNamed('Kitchen').length, roomsNamed('Cellar').length]).toEqual([1, 1])

@@ -10,7 +10,8 @@ const nameOf = (place: Place) => ('roomName' in place ? place.roomName : place.a
 
 /**
  * Returns a function that creates a room or an area. If the response gets lost and the user tries
- * again, the function doesn't create a second one, which the user couldn't delete in this program.
+ * again, the function updates the record that the first attempt has created. A second record would
+ * stay forever, because this program can't delete rooms or areas.
  */
 export const newPlaceCreator = <F extends Place>(kind: 'rooms' | 'areas') =>
   createOnce<F, { id: string } & Place, unknown>({

@@ -20,8 +20,8 @@ export function scrollNearEdges(
 ) {
   const boxes = scrollersOf(element)
   const startPosition = positionOf(boxes)
-  // How far each container could scroll when the drag began. If the dragged element is moved past
-  // the end, it makes the content longer, so without this limit the scrolling would never stop.
+  // Only scroll as far as the content reached when the drag began. A tile that is dragged past the
+  // end makes the content longer, so without this limit the scrolling would never stop.
   const maxPositions = boxes.map((box) => ({
     x: box.scrollWidth - box.clientWidth,
     y: box.scrollHeight - box.clientHeight,

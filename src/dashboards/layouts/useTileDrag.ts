@@ -78,7 +78,7 @@ export function useTileDrag(options: TileDragOptions) {
     window.addEventListener('pointerup', lift, { signal })
     window.addEventListener('pointercancel', cancel, { signal })
     window.addEventListener('keydown', ({ key }) => key === 'Escape' && cancel(), { signal })
-    // Otherwise Safari selects the text between the tile and the pointer.
+    // Safari would otherwise select the text between the tile and the pointer.
     window.addEventListener('selectstart', (selection) => selection.preventDefault(), { signal })
     stopDrag = () => {
       stopDrag = undefined
@@ -98,9 +98,10 @@ export function useTileDrag(options: TileDragOptions) {
   }
 
   /**
-   * Returns the event listeners for a tile. With a `touchmove` listener, the browser has to wait
-   * for the listener before it scrolls, so it is only registered where a finger can drag tiles. It
-   * has to be registered before the touch begins, otherwise it can't stop the page from scrolling.
+   * Returns the event listeners for a tile. The `touchmove` listener keeps the page from scrolling
+   * during a drag, which only works if it is registered before the touch begins. But it also delays
+   * normal scrolling, because the browser waits for the listener. So it is only registered if a
+   * finger can drag the tile.
    */
   function listeners(id: string) {
     const pressListener = { pointerdown: (event: PointerEvent) => press(event, id) }

@@ -12,9 +12,9 @@ const areTooClose = (one: Box, other: Box) =>
   other.y < one.y + one.h + GAP
 
 /**
- * Returns where a new widget is put on a plan: device pins in the middle, all others at the top
- * left, each beside the widgets that are there already. On a full plan, the new widget covers
- * others, but is shifted a little, so that no widget is hidden completely.
+ * Returns the first free place for a new widget on a plan. The search begins in the middle of the
+ * plan for device pins, and at the top left for all other widgets. If no place is free, the new
+ * widget covers others, but is shifted a little, so that no widget is hidden completely.
  */
 export function freePlanPlace(
   type: string,

@@ -78,8 +78,8 @@ export const isPercentPlacement = (config: WidgetConfig | undefined) =>
   isSet(config?.xPct) && !isSet(config?.x)
 
 /**
- * Adds a widget's place in percent to its settings. The place in pixels stays in the settings as
- * well, and is the one that is used.
+ * Adds a widget's place in percent to its settings. The place in pixels isn't removed, and the
+ * widget is still drawn there.
  */
 export function migrateWidgetToPercent({ widgetConfig }: StoredWidget, size: Canvas): WidgetPatch {
   const percent = (value: unknown, of: number, fallback: number) =>

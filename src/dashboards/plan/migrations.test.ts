@@ -55,8 +55,8 @@ test('widgets placed in percent get pixels, others keep theirs, and in the end n
   ])
   hub.journal.clear()
   await migrate()
-  // The first run gave the first widget a place in pixels, so the second run adds its place in
-  // percent. The second widget already has both, and isn't saved again.
+  // The first run has converted the first widget from percent to pixels, so the second run adds its
+  // place in percent again. The second widget (`old-1`) already has both, and isn't saved again.
   expect(hub.journal.of('PUT /dashboards/widgets/old-1')).toEqual([])
   hub.journal.clear()
   await migrate()

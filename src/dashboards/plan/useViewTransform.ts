@@ -2,8 +2,9 @@ import { onMounted, onScopeDispose, watch, type Ref } from 'vue'
 import type { PanZoom } from '@/ui/usePanZoom'
 
 /**
- * After this time without movement, `will-change` is removed from the layer. The browser then draws
- * the layer again, sharp at its new size.
+ * While `will-change` is set, the browser only stretches the drawn layer, which makes a zoomed plan
+ * blurred. After this time without movement, `will-change` is removed, and the browser draws the
+ * layer again, sharp at its new size.
  */
 const REST_MS = 200
 

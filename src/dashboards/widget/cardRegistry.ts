@@ -24,7 +24,7 @@ const lazyComponent = (loader: () => Promise<{ default: Component }>) =>
 
 /**
  * The card and the settings form of each type of widget, in the order in which "Add Widget" lists
- * them. For a type that is `null`, stored widgets show a placeholder.
+ * them. If a type has `null` here, its stored widgets show a placeholder.
  */
 const registry: Record<WidgetType, RegistryEntry | null> = {
   time: {

@@ -9,7 +9,10 @@ import type { Room } from '@/devices/model/types'
 import { readEntityImages, type EntityImage } from '../editor/entityImages'
 
 interface Details {
-  /** This record has the floor and the number of devices, which the list of rooms may lack. */
+  /**
+   * The room's own record. It has the floor and the number of devices, which may be missing in the
+   * list of rooms.
+   */
   room: Room | null
   images: EntityImage[]
   isGone: boolean

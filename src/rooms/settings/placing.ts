@@ -2,8 +2,8 @@ import { sortedByOrder, roomIdOf } from '@/devices/list/grouping'
 import type { Device, Room } from '@/devices/model/types'
 
 /**
- * The room and the sort order that a device, a room or an area gets. A field that doesn't change is
- * left out.
+ * The new place of a device, a room or an area. Only devices have a `roomId`. A field that doesn't
+ * change is left out.
  */
 export interface Place {
   roomId?: string | null
@@ -15,8 +15,9 @@ export type Places = Map<string, Place>
 /**
  * Returns what changes when a device is dropped into a room: the device's room, and the sort orders
  * in the rooms that the device leaves and enters. `roomId` is null if the device is dropped among
- * those without a room. `position` doesn't count devices that a search hides. If the device stays
- * in its room, the hidden devices keep their places.
+ * the devices without a room. `position` is the device's new place among the visible devices,
+ * because a search may hide some. If the device stays in its room, the hidden devices keep their
+ * places.
  */
 export function placesAfterDrop(
   devices: readonly Device[],

@@ -31,8 +31,8 @@ const failureTexts: Record<RecordKind, string> = {
 }
 
 /**
- * The home's areas, rooms and devices while the user sorts them. What was moved shows at its new
- * place at once, and goes back if the hub refuses.
+ * The home's areas, rooms and devices while the user sorts them. A record that was moved is shown
+ * at its new place at once. If the hub refuses the change, the record goes back to its old place.
  */
 export function useSortableHome() {
   const entities = useEntitiesStore()

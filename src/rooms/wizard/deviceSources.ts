@@ -1,8 +1,8 @@
 import type { Integration } from '@/devices/model/types'
 
 /**
- * For a type of integration: the form that adds a device in the wizard's second step, and the icon
- * in the list of integrations.
+ * What the wizard shows for a type of integration: `step` is the form for a new device, `symbol` is
+ * the icon in the list of integrations.
  */
 interface DeviceSource {
   step: 'device' | 'matter' | 'camera'

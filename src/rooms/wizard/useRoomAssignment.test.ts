@@ -27,7 +27,8 @@ test('only the device that was added here is put into the room, not those that o
   await putInRoom(['Plug'])
   expect([roomOf('ours'), roomOf('theirs')]).toEqual(['hall', null])
 
-  // If two new devices have the same name, it is unknown which of them was added here.
+  // If two new devices have the same name, it is unknown which of them was added here, so neither
+  // is put into the room.
   for (const id of ['one', 'other']) add(id, 'Lamp')
   await putInRoom(['Lamp'])
   expect([roomOf('one'), roomOf('other')]).toEqual([null, null])

@@ -5,9 +5,9 @@ import { reasonOf } from '@/ui/useActions'
 import { useRequestToasts } from '@/ui/useRequestToasts'
 
 /**
- * Returns a function that puts new devices into the room from whose page they were added. The hub
- * creates cameras and Matter devices without a room, so call this function when it has created
- * them. It also works after the wizard was closed.
+ * Returns a function that puts new devices into the room from whose page they were added. Call this
+ * function when the hub has created a camera or a Matter device, because the hub creates them
+ * without a room. This also works after the wizard was closed.
  */
 export function useRoomAssignment(integrationId: string, roomId?: string) {
   const entities = useEntitiesStore()

@@ -1,9 +1,6 @@
 import type { WidgetConfig } from '../../types'
 
-/**
- * Returns the address for the frame and the link. Returns null if it isn't an `http` or `https`
- * address.
- */
+/** Returns the typed address, or null if it isn't an `http` or `https` address. */
 export function pageAddress(typedUrl: unknown): string | null {
   try {
     const { protocol, href } = new URL(String(typedUrl ?? ''))

@@ -13,7 +13,10 @@ export function useClickOrDrag() {
         start = { x, y }
       },
     },
-    /** Clicks by keyboard have no position (their `detail` is 0), so they never count as moved. */
+    /**
+     * True if the click is the end of a drag. A click by keyboard never counts as one: it has no
+     * position, and its `detail` is 0.
+     */
     hasMoved: ({ clientX, clientY, detail }: MouseEvent) =>
       detail > 0 && Math.hypot(clientX - start.x, clientY - start.y) > MAX_CLICK_MOVE,
   }

@@ -14,7 +14,7 @@ const SUN_DISTANCE = 300
 const DAY = { sun: '#fff5e0', hemiSky: '#87ceeb', sky: '#6699cc' }
 const LOW_SUN = '#ff4400'
 
-/** The light at an hour of the day, from 0 to 24. */
+/** Returns the light at an hour of the day, from 0 to 24. */
 export function daylightAt(hour: number): Daylight {
   const sunPosition = sunAt(hour)
   if (hour < 5.5 || hour > 18.5) {
@@ -42,8 +42,8 @@ export function daylightAt(hour: number): Daylight {
 }
 
 /**
- * The light around sunrise and sunset. `progress` is 0 with the sun on the horizon, and 1 in full
- * daylight.
+ * Returns the light around sunrise and sunset. `progress` is 0 with the sun on the horizon, and 1
+ * in full daylight.
  */
 function twilight(sunPosition: Vector3, progress: number, horizonColor: string): Daylight {
   const mix = (low: string, high: string) => new Color(low).lerp(new Color(high), progress)

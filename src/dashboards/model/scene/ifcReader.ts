@@ -83,9 +83,9 @@ function open(reader: IfcAPI, file: Uint8Array): number {
 }
 
 /**
- * Sets the model's origin before the elements are read. `web-ifc` puts the origin at the first
- * vertex that it reads. Stored pins need the origin that `StreamAllMeshes` gives, but `readIfc`
- * reads the elements in another order, which would move all pins. So this function calls
+ * Makes sure that stored pins stay at their places. `web-ifc` uses the first vertex that it reads
+ * as the model's origin. The places of the pins were stored for the origin that `StreamAllMeshes`
+ * gives, but `readIfc` reads the elements in another order. So this function calls
  * `StreamAllMeshes` first, and stops it after one mesh by an exception.
  */
 function fixOrigin(reader: IfcAPI, model: number) {
@@ -118,10 +118,10 @@ function readShape(reader: IfcAPI, model: number, { geometryExpressID }: PlacedG
 }
 
 /**
- * Returns a function to await between two elements. If the page has been blocked for
- * `MAX_BLOCKING_MS`, the function lets the browser handle other events first. To do so, it waits
- * for a message instead of a timer, because browsers delay the timers of hidden pages by up to a
- * second.
+ * Returns a function that keeps the page responsive while a model is read. `readIfc` awaits this
+ * function before each element. If the page has been blocked for `MAX_BLOCKING_MS`, the function
+ * lets the browser handle other events first. It waits for a message instead of a timer, because
+ * browsers delay the timers of hidden pages by up to a second.
  */
 function createPauses() {
   let lastPause = performance.now()

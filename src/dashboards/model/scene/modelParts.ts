@@ -168,8 +168,8 @@ export class ModelParts {
 }
 
 /**
- * Walls are hollow, so a section cut shows the back of their surfaces. Drawn in one dark tone, they
- * look like solid walls that were cut through.
+ * Draws the back of all surfaces in one dark tone. Walls are hollow, so a section cut shows the
+ * back of their surfaces. In one tone, they look like solid walls that were cut through.
  */
 function fillCuts(shader: WebGLProgramParametersWithUniforms) {
   shader.fragmentShader = shader.fragmentShader.replace(

@@ -60,7 +60,8 @@ test('the wheel moves the camera forward once it is at its target, the keys move
   const far = eyeAt([0, 0, 4], [0, 0, 0])
   expect(isAtTarget(far)).toBe(false)
   moveByKeys(far, new Set(['w', 'e']), 0.1)
-  // The camera moves by 1.5 times its distance per second, here forwards and up at the same time.
+  // In one second, the camera moves by 1.5 times its distance from the point that it looks at. Here
+  // it moves forwards and up at the same time.
   const step = 0.6 / Math.SQRT2
   expect(far.camera.position.distanceTo(new Vector3(0, step, 4 - step))).toBeLessThan(1e-6)
 

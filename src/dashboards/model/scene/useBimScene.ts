@@ -53,8 +53,8 @@ export function useBimScene(dashboardId: string, container: () => HTMLElement | 
     const { controls, renderer } = world
     const onChange = () => onCameraMoved(world)
     /**
-     * Called when the user begins to drag the model. If the camera is still flying to another
-     * position, the flight ends.
+     * Stops the camera's flight to another position. Otherwise, when the user begins to drag the
+     * model, the flight would go on and move the camera as well.
      */
     const endFlight = () => (flight = undefined)
     controls.addEventListener('change', onChange)

@@ -20,9 +20,9 @@ const MAX_PIXEL_RATIO = 2
 const SHADOW_PIXELS = 2048
 const EXPOSURE = 2.2
 /**
- * The camera sees 60 degrees from top to bottom, and at least 45 from left to right. `HALF_HEIGHT`
- * is half the height that is in view at a distance of one metre. `MIN_HALF_WIDTH` is half the width
- * that is at least in view there.
+ * What the camera sees at a distance of one metre, measured in metres from the middle of the
+ * picture. `HALF_HEIGHT` is for 60 degrees from top to bottom, `MIN_HALF_WIDTH` for the 45 degrees
+ * from left to right that are visible on any screen.
  */
 const HALF_HEIGHT = Math.tan(Math.PI / 6)
 const MIN_HALF_WIDTH = Math.tan(Math.PI / 8)
@@ -66,7 +66,7 @@ export function createWorld() {
   function resize(width: number, height: number) {
     camera.aspect = width / height
     // On a portrait screen, 60 degrees from top to bottom would show only a narrow strip of the
-    // house. So the camera sees more above and below the house there.
+    // house. So the camera's angle is larger on such a screen.
     const halfHeight = Math.max(HALF_HEIGHT, MIN_HALF_WIDTH / camera.aspect)
     camera.fov = (2 * Math.atan(halfHeight) * 180) / Math.PI
     camera.updateProjectionMatrix()
@@ -78,8 +78,8 @@ export function createWorld() {
     sun.dispose()
     sky.texture.dispose()
     renderer.dispose()
-    // `dispose` only frees the scene's memory. The browser would keep the WebGL context until the
-    // next garbage collection.
+    // Release the WebGL context immediately, because browsers allow only a few. `dispose` only
+    // frees the scene's memory, and the context would stay until the next garbage collection.
     renderer.forceContextLoss()
     renderer.domElement.remove()
   }
