@@ -19,9 +19,10 @@ const browserNames = [
 export const findChromium = () => process.env.CHROMIUM_PATH ?? findOnPath(browserNames)
 
 /**
- * How tests, pictures and measurements start the browser. It can only reach this machine, because
- * the phone app would otherwise search the whole network for hubs. `.local` names with four hyphens
- * stay allowed, because Chromium hides its own address behind such a name in calls.
+ * Returns the options with which tests, pictures and measurements start the browser. The browser
+ * can only reach this machine. Otherwise the phone app would search the whole network for hubs.
+ * `.local` names with four hyphens stay allowed, because Chromium hides its own address behind such
+ * a name in calls.
  */
 export const launchOptions = (...args) => ({
   executablePath: findChromium(),
