@@ -8,8 +8,8 @@ export interface HubEnv {
 export type RequestContext = Context<HubEnv>
 
 /**
- * Returns the address at which a server listens. With `undefined`, other devices in the network can
- * connect as well, otherwise only this computer can.
+ * Returns the address at which a server listens. `undefined` also lets other devices in the network
+ * connect, while `127.0.0.1` only lets this computer connect.
  */
 export const listenAddress = (forNetwork?: boolean) => (forNetwork ? undefined : '127.0.0.1')
 

@@ -13,8 +13,8 @@ const browserNames = [
 ]
 
 /**
- * Returns the path of the browser for tests, pictures and measurements: `CHROMIUM_PATH`, or the
- * first that is on the PATH.
+ * Returns the path of the browser for tests, pictures and measurements: `CHROMIUM_PATH`, or a
+ * browser on the PATH.
  */
 export const findChromium = () => process.env.CHROMIUM_PATH ?? findOnPath(browserNames)
 

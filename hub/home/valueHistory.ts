@@ -120,7 +120,7 @@ function increases(value: SentValue, start: number, end: number, now: number): P
 
 /**
  * Returns the history of a value that is switched or set. For the time before the first recorded
- * change, it shows what the household does on an ordinary day.
+ * change, the history is invented: each day shows what the household usually does.
  */
 function switchedValues(
   value: SentValue,

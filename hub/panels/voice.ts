@@ -15,8 +15,8 @@ const SPEAK_MS = 3000
 const REQUEST_TIMEOUT_MS = 8000
 
 /**
- * There is no speech recognition: whatever the user says, the hub continues as if the user had said
- * the next of these sentences.
+ * The hub has no speech recognition. It treats each spoken request as the next sentence in this
+ * list, whatever the user has said.
  */
 const sampleRequests = [
   'Turn on the hall light',
