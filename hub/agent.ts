@@ -7,8 +7,8 @@ import { loudness, speechSounds, toWav } from './media/sound'
 
 const THINK_MS = 900
 /**
- * There is no speech recognition: `WAKE_FRAMES` pieces of sound in a row that are louder than
- * `MIN_LOUDNESS` count as the wake word.
+ * The hub can't recognise words. Instead, `WAKE_FRAMES` blocks of sound in a row that are louder
+ * than `MIN_LOUDNESS` count as the wake word.
  */
 const MIN_LOUDNESS = 0.05
 const WAKE_FRAMES = 3
@@ -24,8 +24,8 @@ interface Conversation {
 }
 
 /**
- * There is no speech recognition: whatever the user says, the hub continues as if the user had said
- * the next of these sentences.
+ * The hub has no speech recognition. It treats each spoken request as the next sentence in this
+ * list, whatever the user has said.
  */
 const sampleRequests = [
   'Turn on the living room lights',

@@ -50,7 +50,7 @@ export class Faults {
   freezeCameras = false
   /**
    * While this is true, the pages of wall panels and their widgets get new ids each time they are
-   * saved. Some real hubs do this.
+   * saved. Some real hubs do this, so the editor has to handle it.
    */
   renewIds = false
 

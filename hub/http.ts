@@ -7,7 +7,10 @@ export interface HubEnv {
 
 export type RequestContext = Context<HubEnv>
 
-/** Returns where a server listens: on this computer alone, or on all its networks. */
+/**
+ * Returns the address at which a server listens. `undefined` also lets other devices in the network
+ * connect, while `127.0.0.1` only lets this computer connect.
+ */
 export const listenAddress = (forNetwork?: boolean) => (forNetwork ? undefined : '127.0.0.1')
 
 /**

@@ -24,7 +24,10 @@ const preferenceFields = {
   emailEnabled: 'email_enabled',
 } as const
 
-/** Notifications for each user, and which types of them the user wants. */
+/**
+ * Sends and stores notifications. Users can switch off the types of notifications that they don't
+ * want.
+ */
 export function notifications({
   api,
   home,

@@ -83,8 +83,8 @@ export function people(hub: Hub) {
   })
 
   /**
-   * Returns a chat that this user takes part in. Any other chat is reported as not found, so that
-   * they don't learn that it exists.
+   * Returns a chat that this user takes part in. Any other chat is reported as not found, because
+   * even its existence is private.
    */
   function chatFor(userId: string, id: unknown): Chat {
     const chat = chats.find((item) => item.id === id && item.members.includes(userId))

@@ -36,7 +36,9 @@ const STEP_MS = 2000
 const STEPS_BETWEEN_SPOTS = 12
 const MAX_EVENTS = 500
 
-/** Users' phones and locations, and when they enter and leave the zones on the map. */
+/**
+ * Tracks users' phones and locations, and records when a user enters or leaves a zone on the map.
+ */
 export function presence({ api, home, emit, every, simulateActivity }: Hub) {
   const phones = samplePhones()
   const zones: StoredZone[] = zonesOfHome()

@@ -5,7 +5,9 @@ import type { Hub } from './hub'
 
 const MINUTE = 60_000
 
-/** Positions, rise and set times of the sun and the moon at the house. */
+/**
+ * Reports where the sun and the moon are in the sky above the house, and when they rise and set.
+ */
 export function solar({ api, simulateActivity, emit, every }: Hub) {
   api.get('/solar/current', (call) => call.json(skyAt(Date.now())))
   if (simulateActivity) every(MINUTE, () => emit('solar:update', skyAt(Date.now())))

@@ -95,8 +95,8 @@ function timers({ api, emit, after }: Hub) {
   const list: Timer[] = []
   /**
    * The current run of each timer, by timer id. Pausing or restarting a timer doesn't cancel the
-   * timeout of its earlier run. When this timeout fires, it does nothing, because its run is no
-   * longer the one stored here.
+   * timeout of its earlier run. So when a timeout fires, it first checks that its own run is still
+   * stored here. Without this check, a paused timer would ring.
    */
   const runs = new Map<string, object>()
 

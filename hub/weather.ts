@@ -7,7 +7,10 @@ import type { Hub } from './hub'
 
 const HOUR = 3_600_000
 
-/** The simulated weather. It follows the same curves as the sensors of the home. */
+/**
+ * Simulates the weather. The forecast follows the same curves as the sensors of the home, so that
+ * both agree.
+ */
 export function weather({ api }: Hub) {
   let settings: WeatherSettings = {
     city: 'Ljubljana',

@@ -15,8 +15,8 @@ const CPU_SLOWDOWN = 6
 const CHANGES_PER_SECOND = 500
 const DEVICE_COUNTS = [500, 5000]
 /**
- * The first screen is there when the page shows a tile or the heading of a group. On pages that
- * have neither, the measurement continues after a minute.
+ * The measurement of the first screen ends when the page shows a tile or the heading of a group. On
+ * pages that have neither, it ends after a minute.
  */
 const FIRST_SCREEN = 'main :is(h2, [data-press])'
 const CAMERA = 'Front Door Camera'
@@ -69,8 +69,9 @@ async function measure(hub: RunningHub) {
     ((await metrics(page)).TaskDuration! - busyBefore) / ((Date.now() - startedAt) / 1000)
   const longest = await page.evaluate<number>('window.longestTask ?? 0')
 
-  // Garbage collection also discards compiled code, which makes the page busier for a while. So the
-  // heap is measured only after everything else.
+  // The heap is measured after everything else, because it needs a garbage collection. This also
+  // discards compiled code, which makes the page busier for a while and would distort the other
+  // results.
   const heapBefore = await metrics(page, true)
   await changeValues(hub)
   const heapAfter = await metrics(page, true)
@@ -202,7 +203,8 @@ async function changeValues(hub: RunningHub) {
   let changeCount = 0
   while (Date.now() < end) {
     for (let i = 0; i < CHANGES_PER_SECOND / 50; i++) {
-      // Steps of 7 reach every value, unless the number of values is a multiple of 7.
+      // Steps of 7 spread the changes over many devices. They reach every value, unless the number
+      // of values is a multiple of 7.
       const value = values[(changeCount++ * 7) % values.length]!
       hub.home.setValue(value.deviceId, value.valueKey, Number(value.currentValue) + 1)
     }

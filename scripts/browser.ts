@@ -31,7 +31,10 @@ export async function signIn(page: ScriptablePage, hub: RunningHub, email = admi
   )
 }
 
-/** Stores in the browser what the pairing of a wall panel would store there. */
+/**
+ * Makes the page a wall panel without a PIN, by storing in the browser what the pairing would
+ * store.
+ */
 export const pairPanel = (page: ScriptablePage, panelId = 'hall-panel') =>
   page.addInitScript(
     ([token, id]) => {

@@ -13,15 +13,16 @@ const browserNames = [
 ]
 
 /**
- * Returns the path of the browser for tests, pictures and measurements: `CHROMIUM_PATH`, or the
- * first that is on the PATH.
+ * Returns the path of the browser for tests, pictures and measurements: `CHROMIUM_PATH`, or a
+ * browser on the PATH.
  */
 export const findChromium = () => process.env.CHROMIUM_PATH ?? findOnPath(browserNames)
 
 /**
- * How tests, pictures and measurements start the browser. It can only reach this machine, because
- * the phone app would otherwise search the whole network for hubs. `.local` names with four hyphens
- * stay allowed, because Chromium hides its own address behind such a name in calls.
+ * Returns the options with which tests, pictures and measurements start the browser. The browser
+ * can only reach this machine. Otherwise the phone app would search the whole network for hubs.
+ * `.local` names with four hyphens stay allowed, because Chromium hides its own address behind such
+ * a name in calls.
  */
 export const launchOptions = (...args) => ({
   executablePath: findChromium(),

@@ -2,7 +2,7 @@ import { existsSync, readdirSync } from 'node:fs'
 import { join } from 'node:path'
 import { findOnPath, installPackages } from './programs.mjs'
 
-/** Returns the path of Firefox: `FIREFOX_PATH`, or the first that is on the PATH. */
+/** Returns the path of Firefox: `FIREFOX_PATH`, or a Firefox on the PATH. */
 export const findFirefox = () => process.env.FIREFOX_PATH ?? findOnPath(['firefox-esr', 'firefox'])
 
 /**

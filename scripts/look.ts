@@ -10,7 +10,8 @@ import { ensureBuilt, root } from './prepare.mjs'
  * Takes pictures of pages in light and dark, in the sizes of a phone, a tablet and a desktop:
  *   npm run look -- /devices /dashboard --theme pink
  * Put "out:" before a path to see the page signed out. The output names each picture, and below it
- * the page's accessibility problems: the rule, how often it is broken, and where first.
+ * the page's accessibility problems: the rule, the number of elements that break it, and the first
+ * of these elements.
  */
 
 /** `tablet` is the size of most wall panels. At this size, the menu is open beside the page. */

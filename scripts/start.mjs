@@ -18,8 +18,8 @@ const hub = spawn(
   { cwd: root, stdio: 'inherit' },
 )
 hub.on('exit', (code) => process.exit(code ?? 0))
-// The terminal sends Ctrl-C to both processes. This one ignores it, and exits when the hub has
-// exited.
+// The terminal sends Ctrl-C to this process and to the hub. This process ignores it and only exits
+// after the hub. Otherwise the prompt would return while the hub is still stopping.
 process.on('SIGINT', () => {})
 process.on('SIGTERM', () => hub.kill('SIGTERM'))
 

@@ -7,10 +7,7 @@ import type { Hub } from '../hub'
 const CONNECT_MS = 1500
 const ROLES: ShareRole[] = ['viewer', 'editor', 'admin']
 
-/**
- * The hub's registration with the cloud service, and the cloud accounts that the hub is shared
- * with.
- */
+/** Registers the hub with the cloud service, and shares the hub with other cloud accounts. */
 export function cloudServices({ api, after, home }: Hub) {
   let cloud: Partial<CloudStatus> = { registered: false }
   let shares: CloudShare[] = []

@@ -11,8 +11,8 @@ const DAY = 24 * 3600
 const IMAGE_BYTES = 10 * 1024 ** 2
 
 /**
- * Settings of the hub itself, such as its name, picture, time zone and location, and information
- * about the machine.
+ * Provides the settings of the hub itself, such as its name, picture, time zone and location, and
+ * information about the machine.
  */
 export function systemSettings({ api, files, home }: Hub) {
   const startedAt = Date.now()

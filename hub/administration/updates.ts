@@ -7,7 +7,7 @@ const LATEST = '4.3.0'
 const PULL_MS = 900
 const DAY = 24 * 3600_000
 
-/** Updates of the hub's software, and of the Docker images that run beside it. */
+/** Simulates updates of the hub's software, and of the Docker images that run beside it. */
 export function updates({ api, home, restart }: Hub) {
   let previousVersion = '4.1.2'
   const images = [

@@ -36,8 +36,8 @@ export function calendar({ api, home }: Hub) {
   const mayRead = ({ userId, shared }: StoredCalendar, id: string) => userId === id || id in shared
 
   /**
-   * Returns a calendar that the user may write to. A calendar that they may not even read is
-   * reported as not found, so that they don't learn that it exists.
+   * Returns a calendar that the user may write to. A calendar that the user may not even read is
+   * reported as not found, because even its existence is private.
    */
   function writableCalendar(call: RequestContext, id: string): StoredCalendar {
     const { id: userId } = signedInUser(call)

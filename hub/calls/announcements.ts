@@ -11,7 +11,10 @@ const MAX_CLIP_BYTES = 10 * 1024 ** 2
 export function announcements(hub: Hub) {
   const { api, files, home, io } = hub
   const clips: { id: string; file: File }[] = []
-  /** Who hears a live announcement, by the socket id of the speaker. */
+  /**
+   * The recipients of each live announcement (apps, wall panels or both), by the socket id of the
+   * speaker.
+   */
   const liveTargets = new Map<string, AnnounceTargets>()
 
   /**

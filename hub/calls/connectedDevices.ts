@@ -4,7 +4,7 @@ import { allow, bodyOf, find, HubError, textOf } from '../http'
 
 const NAME_LENGTH = 80
 
-/** The devices on which users have opened the app, whether they are online or not. */
+/** Lists the devices on which users have opened the app, including those that are offline now. */
 export function connectedDevices(hub: Hub) {
   const { api, home, emit } = hub
   const ownerFields = (userId: string) => ({

@@ -7,7 +7,10 @@ import { allow, find, HubError, type RequestContext } from '../http'
 import type { Hub } from '../hub'
 
 const RING_MS = 60_000
-/** An answered call ends after this time at the latest, because closing the app doesn't hang up. */
+/**
+ * Ends an answered call after this time. Otherwise the doorphone would stay busy if a user closes
+ * the app without hanging up.
+ */
 const CALL_MS = 180_000
 const ANSWER_DELAY_MS = 2000
 /** Delays the automatic answer, so that the doorphone can be heard ringing first. */

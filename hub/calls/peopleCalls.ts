@@ -217,8 +217,8 @@ export function peopleCalls(hub: Hub) {
   onPanelEvent<{ candidate: RTCIceCandidateInit }>('ice', (call, { candidate }) =>
     signalCaller(call, { type: 'ice-candidate', data: candidate }),
   )
-  // The panel already shows that the call has ended. So `noCallee` stands in for it, and the panel
-  // isn't notified.
+  // The panel has ended the call itself, so it needn't be notified. `noCallee` takes the panel's
+  // place and does nothing.
   onPanelEvent('end', (call) => endCall(call, call.isAnswered ? 'ended' : 'rejected', noCallee))
 
   hub.onConnect((socket) => {

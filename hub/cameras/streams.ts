@@ -26,8 +26,8 @@ const VIDEO_CLOCK_RATE = 90_000
 const PACKET_BYTES = 1100
 const VOICE_CLOCK_RATE = 48_000
 /**
- * How long the address of a stream can be used. This is longer than a call, because clients
- * reconnect with the same address.
+ * How long the address of a stream can be used. It has to outlast a call with the doorphone,
+ * because a client that loses its connection during the call reconnects with the same address.
  */
 const ADDRESS_LIFETIME_MS = 10 * 60_000
 const VIEWER_TIMEOUT_MS = 10_000
@@ -65,7 +65,8 @@ export function cameraStreams(hub: Hub) {
     const audio = new MediaStreamTrack({ kind: 'audio' })
     const stream = new MediaStream([video])
     const sender = peer.addTrack(video, stream)
-    // The audio track can also receive the user's voice, but the hub ignores it.
+    // Sends the sound of the camera. During a call with the doorphone, the client also sends the
+    // user's voice over this track, but the hub ignores the voice.
     if (camera.hasAudio) peer.addTrack(audio, stream)
     const isVisited = () => visitedCameras.has(camera.cameraId)
     const filmName = () =>

@@ -36,8 +36,8 @@ export const accountsOf = (home: Home): CloudAccount[] =>
   }))
 
 /**
- * Returns the hubs that the cloud service knows: the running one and two others. The cabin is
- * online only if a second hub runs for it.
+ * Returns the hubs that the cloud service knows: the running one, a lake cabin, and the flat of a
+ * neighbour. The cabin is online only if a second hub runs for it.
  */
 export function hubsOf(home: Home, accounts: CloudAccount[], isCabinOnline = false): CloudHub[] {
   const residents = accounts.filter(({ hubUserId }) => hubUserId)

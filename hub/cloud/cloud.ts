@@ -53,7 +53,7 @@ export interface RunningCloud {
 }
 
 /**
- * Starts a simulated cloud service, through which clients can reach one running hub, or two with
+ * Starts a simulated cloud service, through which clients can reach `hub` and, if it is given,
  * `cabin`.
  */
 export async function startCloud(

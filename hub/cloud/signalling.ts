@@ -3,7 +3,10 @@ import type { RunningHub } from '../server'
 import { readCloudToken } from './accounts'
 import { openRelayEnd, type Candidate, type Description, type RelayEnd } from './relay'
 
-/** What a client may open with its session token: a relay to one hub, as one of its users. */
+/**
+ * The relay that a client may open with its session token. Only the cloud account `accountId` can
+ * use the token. The hub carries out the client's requests in the name of its user `hubUserId`.
+ */
 export interface RelaySession {
   hubId: string
   accountId: string

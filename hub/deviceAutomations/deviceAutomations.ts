@@ -101,7 +101,10 @@ export function deviceAutomations(hub: Hub) {
     return call.json({ success: true })
   })
 
-  /** Updates the device's values that hold the state of its automations. */
+  /**
+   * Updates a device after one of its automations was added, changed or deleted. The device has
+   * values that hold the state of its automations, such as the end of a timer.
+   */
   function updateDevice(automation: SentAutomation) {
     const device = home.devices.find(({ id }) => id === automation.deviceId)
     if (!device) return

@@ -3,8 +3,8 @@ import type { SentValue } from '../home/home'
 import type { Hub } from '../hub'
 
 /*
- * Runs the automations of devices: whenever a value changes to which an automation is bound, and
- * once a second for timers and switching times.
+ * Runs the automations of devices. An automation runs whenever one of the values that it is bound
+ * to changes. Timers and switching times are checked once a second.
  */
 
 interface Change {

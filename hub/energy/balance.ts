@@ -135,7 +135,10 @@ export function createBalance(home: Home, priceAt: (time: number) => number) {
       return kwh
     },
 
-    /** Adds up several days. Today counts up to the present moment, and later days are left out. */
+    /**
+     * Returns the totals of several days. Today counts up to the present moment, and days in the
+     * future are left out.
+     */
     summary(date: string, days: number[], currency: string): EnergySummary {
       const now = Date.now()
       const past = days

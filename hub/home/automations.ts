@@ -3,8 +3,8 @@ import type { SentDevice, SentValue } from './home'
 import { valueDraft, flag, detection, withValues } from './valueBuilders'
 
 /*
- * Automations of single devices. Each stores its state in values of its device, with keys of the
- * form `{type}__{state}`.
+ * Automations of single devices. Each automation stores its state in values of its device, with
+ * keys of the form `{type}__{state}`.
  */
 
 export interface SentAutomation extends AutomationChange {
@@ -146,7 +146,10 @@ const stateValues: Record<string, () => Parameters<typeof withValues>[1]> = {
   irrigation_controller: () => [detection('running', 'Irrigation')],
 }
 
-/** Returns the device, extended by the values that hold the state of its automations. */
+/**
+ * Returns the device with the values that hold the state of its automations. Missing values are
+ * added, and those of deleted automations are removed.
+ */
 export function withAutomations(device: SentDevice, all: SentAutomation[]): SentDevice {
   const types = new Set(
     all.filter(({ deviceId }) => deviceId === device.id).map((item) => item.automationType),

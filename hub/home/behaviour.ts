@@ -147,8 +147,8 @@ export function createBehaviour(home: Home) {
   }
 
   /**
-   * Moves the room temperature towards its target by up to `maxStep` degrees, and adjusts the valve
-   * at once.
+   * Moves the room temperature towards its target by up to `maxStep` degrees, and opens or closes
+   * the valve to match. Without `maxStep`, only the valve changes.
    */
   function adjustHeating(device: SentDevice, maxStep = 0) {
     const target = Number(

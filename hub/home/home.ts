@@ -57,7 +57,7 @@ export type SentArea = Sent<Area>
 export type SentScene = Sent<Scene>
 export type SentIntegration = Sent<Integration>
 
-/** What has caused a change of a value. The history of the value shows this. */
+/** What has caused a change of a value, as shown in the value's history. */
 export type Source = 'user' | 'automation' | 'scene' | 'api' | 'device'
 
 export interface Change {
@@ -106,8 +106,8 @@ export interface Home {
   /** What users did, newest first. */
   auditLog: ReturnType<typeof sampleAuditLog>
   /**
-   * Changes since the hub was started, by value id. The history of a value shows them. Measured
-   * numbers aren't recorded here, because their history is calculated.
+   * Changes since the hub was started, by value id, from which the history of a value is made.
+   * Measured numbers aren't recorded here, because their history is calculated.
    */
   changes: Map<string, Change[]>
   /**

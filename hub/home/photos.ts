@@ -8,7 +8,7 @@ import { drawPhoto, VIEWS } from './drawings/photos'
 const MINUTE = 60_000
 const DAY = 24 * 60 * MINUTE
 const PERIOD_MS = 3 * 365 * DAY
-/** How many photos were taken on each day. */
+/** The photos are spread over single days of the last three years, with this many on each day. */
 const PHOTOS_PER_DAY = 7
 const PHOTO_SIZE = [1600, 1200] as const
 

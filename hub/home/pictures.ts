@@ -14,8 +14,8 @@ const pictureFiles = new Map<string, File | null>(
 )
 
 /**
- * Returns null if there is no picture of this room. The next two functions do the same for users
- * and devices.
+ * These three functions return the picture of a room, a user or a device, or null if the hub has
+ * none.
  */
 export const pictureOfRoom = (id: string) => picture(`room-${id}`)
 export const pictureOfPerson = (id: string) => picture(`person-${id}`)

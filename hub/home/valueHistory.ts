@@ -56,8 +56,8 @@ export function historyOf(
 }
 
 /**
- * Divides a time range into intervals that end at round times, such as full hours. Returns the ends
- * of the intervals, and the end of the range.
+ * Divides a time range into intervals of `step` milliseconds that end at round times, such as full
+ * hours. `times` contains the end of each interval, and finally the end of the range.
  */
 function divideRange(start: number, end: number): { step: number; times: number[] } {
   const step = STEPS.find((size) => (end - start) / size <= MAX_POINTS) ?? DAY
@@ -69,8 +69,9 @@ function divideRange(start: number, end: number): { step: number; times: number[
 function averages(value: SentValue, start: number, end: number, now: number): Point[] {
   const currentValue = Number(value.currentValue)
   const curve = curveOf(value) ?? (() => currentValue)
-  // The current value may differ from its curve, because something has changed it since the hub was
-  // started. Further back in time this difference fades out, so that the history has no jump.
+  // The history follows the curve of the value but has to end at the current value, which may
+  // differ from the curve. So the difference is added to the latest points, and fades out further
+  // back in time. Otherwise the history would end with a jump.
   const offset = currentValue - curve(now)
   const valueAt = (time: number) => curve(time) + offset * Math.exp((time - now) / HOUR)
   const { step, times } = divideRange(start, end)
@@ -119,7 +120,7 @@ function increases(value: SentValue, start: number, end: number, now: number): P
 
 /**
  * Returns the history of a value that is switched or set. For the time before the first recorded
- * change, it shows what the household does on an ordinary day.
+ * change, the history is invented: each day shows what the household usually does.
  */
 function switchedValues(
   value: SentValue,

@@ -15,7 +15,10 @@ const PULL_MS = 3000
 
 const areaId = (name: string) => name.toLowerCase().replaceAll(/\W+/g, '_')
 
-/** The Home Assistant server of an integration, and the Docker container that can run one. */
+/**
+ * Simulates the Home Assistant server of an integration, and the Docker container in which the hub
+ * itself can run such a server.
+ */
 export function homeAssistant(hub: Hub) {
   const { api, home, emitPerUser, after } = hub
   const container = { exists: true, running: false, status: 'Exited (0) 3 days ago' }

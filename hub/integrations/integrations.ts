@@ -12,8 +12,8 @@ const messages = [
 ] as const
 
 /**
- * What all types of integrations have in common: their connection, statistics, devices and log.
- * Only installers and administrators may use the paths that begin with `/integrations/:id/`.
+ * Provides what all types of integrations have in common: their connection, statistics, devices and
+ * log. Only installers and administrators may use the paths that begin with `/integrations/:id/`.
  */
 export function integrations(hub: Hub) {
   const { api, home, emit, emitPerUser } = hub

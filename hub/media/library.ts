@@ -36,7 +36,10 @@ function tune(key: number, mode: 'major' | 'minor', beat: number, figure: string
 
 const idOf = (title: string) => title.toLowerCase().replaceAll(' ', '-')
 
-/** Calls `make` at the first request only, and returns the same result from then on. */
+/**
+ * Returns a function that calls `make` only the first time, and returns the same result from then
+ * on.
+ */
 function cached<T>(make: () => T) {
   let result: T | undefined
   return () => (result ??= make())

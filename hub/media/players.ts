@@ -4,8 +4,8 @@ import type { Hub } from '../hub'
 import type { LibraryEntry } from './library'
 
 /**
- * A player and its state. `state.position` is the position in seconds at the timestamp `since`.
- * While the player plays, its current position is further on by the time from `since` until now.
+ * A player and its state. `state.position` is the position in seconds at the timestamp `since`. So
+ * the current position of a running player is `state.position + (Date.now() - since) / 1000`.
  */
 interface PlayerSession {
   player: MediaPlayer

@@ -41,8 +41,9 @@ export function panels(hub: Hub) {
   }
 
   /**
-   * Returns a panel as this request may see it. Only administrators see its PIN; the panel itself
-   * gets the PIN when it connects (`touch:registered`).
+   * Returns a panel as this request may see it. Only administrators get `adminPin`, with which a
+   * user can leave the panel mode. The panel itself gets this PIN when it connects
+   * (`touch:registered`).
    */
   function toResponse(
     call: RequestContext,

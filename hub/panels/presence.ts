@@ -15,8 +15,8 @@ export function panelPresence(hub: Hub) {
   }
 
   /**
-   * Listens for an event of a wall panel. The sign-in decides which panel it is, not the payload,
-   * so that no panel can act for another.
+   * Listens for an event of a wall panel. The panel is identified by its sign-in, not by an id in
+   * the payload, so that no panel can pretend to be another.
    */
   function onPanelEvent<P>(
     event: string,

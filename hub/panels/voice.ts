@@ -5,8 +5,8 @@ import { loudness } from '../media/sound'
 
 const MIN_LOUDNESS = 0.01
 /**
- * A request is complete after `SPOKEN_BLOCKS` blocks with speech, or after `MAX_BLOCKS` blocks in
- * all. A block lasts a quarter of a second.
+ * A spoken request is complete after `SPOKEN_BLOCKS` blocks of sound that contain speech, or after
+ * `MAX_BLOCKS` blocks in all. Each block lasts a quarter of a second.
  */
 const SPOKEN_BLOCKS = 6
 const MAX_BLOCKS = 12
@@ -15,8 +15,8 @@ const SPEAK_MS = 3000
 const REQUEST_TIMEOUT_MS = 8000
 
 /**
- * There is no speech recognition: whatever the user says, the hub continues as if the user had said
- * the next of these sentences.
+ * The hub has no speech recognition. It treats each spoken request as the next sentence in this
+ * list, whatever the user has said.
  */
 const sampleRequests = [
   'Turn on the hall light',
@@ -34,8 +34,8 @@ interface Request {
 export function panelVoice(hub: Hub) {
   const { home } = hub
   /**
-   * How much the hub has heard of the current request, in blocks, by panel id. Null while the
-   * assistant replies.
+   * The request that a user is speaking, by panel id. Null while the assistant replies, because
+   * sound from the panel is ignored then.
    */
   const requestsByPanel = new Map<string, Request | null>()
   let requestCount = 0

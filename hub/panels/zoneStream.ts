@@ -10,9 +10,9 @@ const CHUNK_MS = 200
 const START_MS = 400
 const AHEAD_MS = 2000
 /**
- * If the position that the zone reports differs from the streamed position by less than this, the
- * report is only inaccurate. A larger difference means that the user has jumped to another place in
- * the song.
+ * The position that a zone reports is slightly inaccurate. Only if it differs from the streamed
+ * position by more than this, the user has jumped to another place in the song, and the stream
+ * starts again from there.
  */
 const POSITION_TOLERANCE_MS = 50
 

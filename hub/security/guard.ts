@@ -95,8 +95,8 @@ export function createGuard({ home, emit, internalEvents, every }: Hub) {
   })
 
   /**
-   * Checks repeatedly whether a delay is over, instead of setting a timer for it. So a change of
-   * the exit delay takes effect at once.
+   * Checks repeatedly whether a delay is over, instead of setting a timer for it. So if a user
+   * changes the exit delay while it is running, the change takes effect at once.
    */
   every(CHECK_INTERVAL_MS, () => {
     const isOver = (since: number, seconds: number) => Date.now() - since >= seconds * 1000

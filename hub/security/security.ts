@@ -27,8 +27,8 @@ export function security(hub: Hub) {
     find(home.securityZones, call.req.param('id') ?? '', 'Zone')
 
   /**
-   * Returns the user whose PIN was entered, and whether it was the duress PIN. This user may be
-   * another than the signed-in one, and at a wall panel nobody is signed in.
+   * Returns the user whose PIN was entered, and whether it was the duress PIN. Only the PIN shows
+   * who arms or disarms a zone, because nobody is signed in at a wall panel.
    */
   function checkPin(body: Body): { by: Account; underDuress: boolean } {
     const pin = textOf(body, 'pin')

@@ -36,8 +36,8 @@ export function createZoneRunner(
   const logs = new Map(zones.map(({ id, schedules }) => [id, sampleZoneLog(schedules)]))
   /**
    * The current run of each zone, by zone id. Stopping or restarting a zone doesn't cancel the
-   * timeout of its earlier run. When this timeout fires, it does nothing, because its run is no
-   * longer the one stored here.
+   * timeout of its earlier run. So when a timeout fires, it first checks that its own run is still
+   * stored here. Without this check, it would stop the new run too early.
    */
   const runs = new Map<string, object>()
 

@@ -8,8 +8,8 @@ export const BUILDING = 'building'
 
 /**
  * Converts a position on the plan (east, north, up) to the coordinates of the 3D model in the
- * client. There, `y` points up, and the origin is the first corner in the file, which is a corner
- * of the lawn.
+ * client. In the model, `y` points up, and the origin is the first corner in the building's file,
+ * which is a corner of the lawn.
  */
 const toModelPosition = (east: number, north: number, up: number) => ({
   x: east - LAWN.west,
@@ -102,8 +102,8 @@ const view = (name: string, icon: string, { from, to, cutAt }: View) => ({
 })
 
 /**
- * Creates a view at eye level. The point that it looks at is only half a metre ahead, because at
- * such a short distance, the mouse wheel walks through the house instead of zooming.
+ * Creates a view at eye level. The camera looks at a point only half a metre ahead, because at such
+ * a short distance, the mouse wheel walks through the house instead of zooming.
  */
 function eyeLevelView(name: string, icon: string, [east, north, up]: Position, degrees: number) {
   const radians = (degrees * Math.PI) / 180

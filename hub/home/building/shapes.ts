@@ -60,9 +60,9 @@ const FRAME = { width: 0.07, depth: 0.1, colour: '#55504b' }
 const GLASS = '#b9d6e3'
 
 /**
- * Returns a function that creates boxes inside a wall, such as the parts of a window. They begin
- * `at` metres from the start of the wall. The function takes the height at which a box begins, and
- * the box's own height. The wall must run east or north.
+ * Returns a function that creates a box inside a wall, such as a part of a window. `z` is the
+ * height at which the box begins, and `at` its distance from the start of the wall. The wall must
+ * run east or north.
  */
 export function boxInWall({ from, to }: Wall, at: number, length: number, thickness: number) {
   const runsEast = from[1] === to[1]

@@ -8,8 +8,8 @@ export interface Room {
 }
 
 /**
- * Anything in a storey other than walls and rooms: its IFC type, and the solids that it consists
- * of.
+ * A part of a storey, such as a floor, a stair or a piece of furniture: its IFC type, and the
+ * solids that it consists of. Walls and rooms have types of their own.
  */
 export interface Thing {
   type:

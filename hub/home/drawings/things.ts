@@ -41,8 +41,8 @@ export const drawDevice = (id: string, level: number): string =>
   ])
 
 /**
- * Portraits by user id: the colours of background, hair, skin and clothes. The other users have no
- * picture.
+ * Portraits by user id: the colours of background, hair, skin and clothes. Users who aren't listed
+ * have no picture.
  */
 const portraitColors: Record<string, [string, string, string, string]> = {
   anna: ['#f4c9a8', '#5b3a2e', '#f0c4a2', '#5f7f8c'],

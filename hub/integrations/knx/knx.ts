@@ -12,8 +12,8 @@ const TOKEN_MINUTES = 15
 const scopes = ['knx:remote', 'knx:read-only', 'knx:full-access']
 
 /**
- * What only KNX integrations have: access to the bus, the import of an ETS project, and remote
- * access.
+ * Provides the functions that only KNX integrations have: access to the bus, the import of an ETS
+ * project, and remote access.
  */
 export function knx(hub: Hub) {
   const { api, home } = hub

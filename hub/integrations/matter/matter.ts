@@ -20,8 +20,8 @@ const stages = {
 } as const
 
 /**
- * The controller of a Matter network: its nodes, the devices that are created from them, and the
- * pairing of new devices.
+ * Simulates the controller of a Matter network: its nodes, the devices that are created from them,
+ * and the pairing of new devices.
  */
 export function matter(hub: Hub) {
   const { api, home, emit } = hub
@@ -130,8 +130,8 @@ export function matter(hub: Hub) {
   })
 
   /**
-   * Stores that the credentials of the Wi-Fi or Thread network are set. Clients never get the
-   * credentials back.
+   * Receives the credentials of the home's Wi-Fi or Thread network. The hub only stores that they
+   * were set, not the credentials themselves.
    */
   api.post('/integrations/:id/action', async (call) => {
     const integration = integrationOf(call)

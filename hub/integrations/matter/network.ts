@@ -14,7 +14,7 @@ const pairableDevices: (() => SentDevice)[] = [
   () => switchDevice('coffee-machine', 'Coffee Machine', 'coffee_maker', false),
 ]
 
-/** The nodes of one Matter controller, and the devices that are created from them. */
+/** Manages the nodes of one Matter controller, and the devices that are created from them. */
 export function createNetwork({ home, emit }: Hub, integrationId: string) {
   const nodes = home.buses.matterNodes.get(integrationId) ?? []
   home.buses.matterNodes.set(integrationId, nodes)
