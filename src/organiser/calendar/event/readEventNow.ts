@@ -32,7 +32,8 @@ export async function readEventNow(event: CalendarEvent): Promise<CalendarEvent 
   const { id, title, startAt, endAt, allDay, recurrence } = event
   const find = async (path: string) => {
     const occurrences = (await fetchEventsAt(path)).filter((item) => item.id === id)
-    // On some hubs all occurrences of a repeated event have the same id.
+    // On some hubs all occurrences of a repeated event have the same id. So prefer the occurrence
+    // that still has the old start.
     return occurrences.find((item) => startsAt(item, startAt)) ?? occurrences[0]
   }
 

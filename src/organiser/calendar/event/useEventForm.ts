@@ -110,8 +110,8 @@ export function useEventForm(
   }
 
   /**
-   * `send` gets the event's current id, because moving an event can change its id. For a new event
-   * the id is undefined, unless an earlier attempt has created the event after all.
+   * Saves the form by `send`. Moving an event can change its id, so `send` gets the current one.
+   * For a new event the id is undefined, unless an earlier attempt has created the event after all.
    */
   async function save<R>(send: (body: EventBody, id?: string) => Promise<R>): Promise<R> {
     const ownBody = body()
