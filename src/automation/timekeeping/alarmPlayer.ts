@@ -10,8 +10,8 @@ import { patternOf, type Tone } from './alarmSounds'
  */
 
 /**
- * Browsers play no sound until the user has touched the page. If that takes longer than this, the
- * sound of a timer or reminder is skipped. An alarm still rings.
+ * How long the sound of a timer or reminder may wait. Browsers play no sound until the user has
+ * touched the page. After this time the sound is skipped, while an alarm still rings.
  */
 const SKIP_AFTER_MS = 5000
 const RETRY_MS = 1000

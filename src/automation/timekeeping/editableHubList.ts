@@ -38,9 +38,9 @@ export function editableHubList<T extends { id: string }>(
       matchesFields(record, { ...fields, ...stateWhenCreated }),
   }
   /**
-   * The ids of records that the hub had created although the response got lost, and that were found
-   * when the user tried again. That retry is finished. So if the user later fills in an identical
-   * form, `create` must create a new record instead of returning the old one.
+   * The ids of records that were found when the user tried again, because the hub had created them
+   * although the response got lost. If the user later fills in an identical form, `create` must
+   * create a new record instead of returning the old one.
    */
   const recoveredIds = new Set<string>()
   const create = createOnce<Partial<T>, T>({

@@ -18,8 +18,8 @@ const RINGING_KEY = 'yavo_ringing_alarm'
  */
 const RESUME_LIMIT_MS = 3_600_000
 /**
- * The storage key for the id of the alarm that was dismissed last in this browser, and the time.
- * When this entry changes, the other tabs stop ringing.
+ * The storage key of the alarm that was dismissed last in this browser: its id, and when it was
+ * dismissed. When this entry changes, the other tabs stop ringing.
  */
 const DISMISSED_KEY = 'yavo_alarm_answered'
 

@@ -49,7 +49,8 @@ const draftNameIn = (storageKey: string | null) =>
 export const useNoteDraftsStore = defineStore('noteDrafts', () => {
   const unsaved = ref<NoteDraft[]>([])
   /**
-   * Grows whenever a note may have changed on the hub. The list of notes watches it and reloads.
+   * Grows whenever a note may have changed on the hub. The list of notes watches this number, and
+   * reloads.
    */
   const changeCount = ref(0)
   const toast = useToast()

@@ -193,8 +193,8 @@ export const usePeopleStore = defineStore('people', () => {
     messages.set(conversationId, [...loadedMessages, message].slice(-MESSAGES_KEPT))
 
     const conversation = conversationOf(conversationId)
-    // The message belongs to a new conversation. Reload the list, because the event doesn't say who
-    // takes part in the conversation.
+    // If the conversation is new, reload the list, because the event doesn't say who takes part in
+    // it.
     if (!conversation) return void fetchConversations()
     const isUnread = conversationId !== joinedId && senderId !== myId()
     const unreadCount = (conversation.unreadCount ?? 0) + (isUnread ? 1 : 0)
@@ -211,7 +211,7 @@ export const usePeopleStore = defineStore('people', () => {
         participant.userId === userId ? { ...participant, lastReadAt: timestamp } : participant,
       )
       if (participants) changeConversation(conversationId, { participants })
-      // The user has read the conversation on another device.
+      // The user may have read the conversation on another device.
       if (userId === myId()) changeConversation(conversationId, { unreadCount: 0 })
     },
   )

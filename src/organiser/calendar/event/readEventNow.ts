@@ -46,9 +46,9 @@ export async function readEventNow(event: CalendarEvent): Promise<CalendarEvent 
 }
 
 /**
- * Looks for the event that was saved by a request without a response. On some hubs an occurrence's
- * id contains its time, so an occurrence that was moved has a new id. Sending the change again with
- * the old id would then move the event twice.
+ * Looks for an event that the hub may have saved although the response got lost. On some hubs an
+ * occurrence's id contains its time, so an occurrence that was moved has a new id. Without the new
+ * id, trying again would send the old id, and move the event twice.
  */
 export const readChangedEvent = async (body: EventBody): Promise<CalendarEvent | undefined> =>
   (await fetchEventsAt(pathOfRange(body))).find(
