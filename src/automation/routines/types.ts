@@ -37,7 +37,7 @@ export interface RoutineAction {
 
 /**
  * A device's value, and what it is compared with or set to. The fields with an underscore are only
- * for showing the entry: the hub stores them unchanged, so the names needn't be requested again.
+ * for display. The hub stores them unchanged, so the names needn't be requested again.
  */
 export interface DeviceValueConfig {
   valueId?: string

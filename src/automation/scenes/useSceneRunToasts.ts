@@ -7,9 +7,9 @@ import { useToastStore } from '@/shell/useToastStore'
 const TOAST_MS = 3000
 
 /**
- * Shows a toast when a scene has been run. A run that was started here is reported twice, by the
- * tile and by an event of the hub, in either order. It still gets only one toast. Returns the
- * handler for the tile's `executed` event.
+ * Shows a single toast for each run of a scene. If the run was started on this device, both the
+ * tile and an event of the hub report it, in either order. Returns the handler for the tile's
+ * `executed` event.
  */
 export function useSceneRunToasts(onRun: () => void) {
   const { t } = useI18n()
@@ -41,7 +41,7 @@ export function useSceneRunToasts(onRun: () => void) {
 
   return ({ sceneName }: Scene, success: boolean, refusal: string) => {
     // After a success, keep the hub's message, because it names the scene. After a failure, replace
-    // the hub's message by the tile's, because only that has the reason.
+    // the hub's message by the tile's, because only the tile's message has the reason.
     if (success && isRecent(lastHubReport, sceneName)) return
     if (!success) lastFailure = { sceneName, at: Date.now() }
     showToast(success, refusal || t('views.scenes.executionSuccess', { sceneName }))

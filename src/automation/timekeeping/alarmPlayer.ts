@@ -4,14 +4,14 @@ import { beginAudioUse } from '@/media/audio/safari'
 import { patternOf, type Tone } from './alarmSounds'
 
 /*
- * Plays the sounds of alarms, timers, reminders and previews. A new sound stops the one before.
- * Only a ringing alarm goes on: the sound of a timer, reminder or preview is then played at the
- * same time.
+ * Plays the sounds of alarms, timers, reminders and previews. A new sound stops the previous one,
+ * except while an alarm rings: the sound of a timer, reminder or preview is then played together
+ * with the alarm.
  */
 
 /**
- * Browsers play no sound until the user has touched the page. The sound of a timer or reminder is
- * skipped if it had to wait longer than this, while an alarm still rings.
+ * How long the sound of a timer or reminder may wait. Browsers play no sound until the user has
+ * touched the page. After this time the sound is skipped, while an alarm still rings.
  */
 const SKIP_AFTER_MS = 5000
 const RETRY_MS = 1000

@@ -30,17 +30,17 @@ export function editableHubList<T extends { id: string }>(
     existing: () => live.list.value,
     read,
     /**
-     * True if the record may have been created by an earlier request whose response got lost. If
-     * its state has changed in the meantime, for example because the alarm has rung, an identical
-     * form is meant as a new record.
+     * True if the hub has probably created this record from the same form, but the response got
+     * lost. A record that has changed since then, such as an alarm that has rung, doesn't count:
+     * the user then wants a new one.
      */
     isSame: (record: T, fields: Partial<T>) =>
       matchesFields(record, { ...fields, ...stateWhenCreated }),
   }
   /**
-   * The ids of records that were created although the response got lost, and that a dialog found
-   * when the user tried again. If the user later fills in an identical form, `create` must create a
-   * new record, and not return the one that was found.
+   * The ids of records that were found when the user tried again, because the hub had created them
+   * although the response got lost. If the user later fills in an identical form, `create` must
+   * create a new record instead of returning the old one.
    */
   const recoveredIds = new Set<string>()
   const create = createOnce<Partial<T>, T>({

@@ -169,7 +169,8 @@ test('trying again after a lost response doesn’t create a second alarm, and do
   expect(alarms.alarms.filter(({ label }) => label === 'Early')).toMatchObject([{ id }])
 
   // The response to the first request gets lost, but the hub has created the alarm, which then
-  // rings and switches itself off. So an identical alarm is a new one, not a retry.
+  // rings and switches itself off. So the second request isn't a retry, and must create a new
+  // alarm.
   hub.faults.lose('POST /alarms')
   const once = { ...old, label: 'Once', daysOfWeek: [] }
   await expect(alarms.createAlarm(once)).rejects.toThrow()

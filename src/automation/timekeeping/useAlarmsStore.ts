@@ -18,8 +18,8 @@ const RINGING_KEY = 'yavo_ringing_alarm'
  */
 const RESUME_LIMIT_MS = 3_600_000
 /**
- * Stores the id of the alarm that was dismissed last in this browser, and when. The other tabs read
- * it and stop ringing, too.
+ * The storage key of the alarm that was dismissed last in this browser: its id, and when it was
+ * dismissed. When this entry changes, the other tabs stop ringing.
  */
 const DISMISSED_KEY = 'yavo_alarm_answered'
 
@@ -73,8 +73,8 @@ export const useAlarmsStore = defineStore('alarms', () => {
     return hubAlarm
   }
   /**
-   * The requests under way, by the alarm's id. During an alarm's request, a second press sends no
-   * other one, because that would toggle the alarm back.
+   * The requests under way that switch an alarm on or off, by the alarm's id. A second press during
+   * such a request sends nothing, because another request would toggle the alarm back.
    */
   const toggleRequests = new Map<string, Promise<Alarm>>()
   function toggleAlarm(id: string): Promise<Alarm> {

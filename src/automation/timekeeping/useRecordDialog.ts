@@ -15,8 +15,8 @@ interface Options<T, F, B> {
 }
 
 /**
- * The state of a dialog that creates or edits a record. It closes after a successful save; after a
- * failed one it stays open with everything that was typed.
+ * The state of a dialog that creates or edits a record. The dialog closes after a successful save.
+ * After a failure it stays open with everything that was typed.
  */
 export function useRecordDialog<T extends { id: string }, F extends object, B extends object>({
   formOf,

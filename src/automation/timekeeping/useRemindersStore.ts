@@ -29,8 +29,8 @@ export const useRemindersStore = defineStore('reminders', () => {
   const recentlyDue = shallowRef<ReminderDue | null>(null)
 
   /**
-   * Loads reminders. If `completed` is true, they are added to the list, otherwise they replace the
-   * list.
+   * Loads reminders. If `completed` is true, the loaded reminders are added to the list. Otherwise
+   * they replace the list.
    */
   const fetchReminders = ({ completed, upcoming }: Filter = {}) =>
     reminders.load(async () => {

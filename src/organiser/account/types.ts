@@ -26,8 +26,8 @@ export interface Profile {
   createdAt: string
   lastLogin: string
   /**
-   * Null if the hub refused to return the preferences. They are then left out when the profile is
-   * saved, because they would replace those that the hub has stored.
+   * Null if the hub refused to return the preferences. `usePreferences` then saves none, because
+   * the hub replaces all its stored preferences at once.
    */
   preferences: Record<string, unknown> | null
 }

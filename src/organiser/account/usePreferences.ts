@@ -18,8 +18,8 @@ const defaultPreferences = {
 export type Preferences = typeof defaultPreferences
 
 /**
- * The form for the user's preferences. Theme and language are stored on this device, the others on
- * the hub.
+ * The form for the user's preferences. Theme and language are stored on this device, all other
+ * preferences on the hub.
  */
 export function usePreferences(account: Account) {
   const { t } = useI18n()
@@ -81,8 +81,8 @@ export function usePreferences(account: Account) {
         })
       }
       await saveNotifications(newPreferences)
-      // The hub replaces all preferences at once. If it didn't return the stored ones, saving only
-      // the temperature unit would delete them, so report an error instead.
+      // The hub replaces all preferences at once. If it refused to return them, saving only the
+      // temperature unit would delete all others. So report an error instead.
       if (!preferences && temperatureUnit !== lastSaved.temperatureUnit) {
         throw new Error('The hub does not return the preferences')
       }

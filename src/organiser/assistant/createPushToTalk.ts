@@ -15,10 +15,15 @@ export function createPushToTalk(isProcessing: Ref<boolean>) {
   const isListening = ref(false)
   const recordingError = ref<string | null>(null)
   let recorder: AudioRecorder | null = null
-  /** The microphone is being opened, or the end of a recording is still being sent. */
+  /**
+   * True while the microphone is being opened, or while the end of a recording is still being sent.
+   */
   let isBusy = false
   let cancelCount = 0
-  /** The connection broke during the recording, so the hub has only a part of it. */
+  /**
+   * True if the connection broke during the recording. The hub then has only a part of the request,
+   * and must not carry it out.
+   */
   let isIncomplete = false
 
   const emit = (event: string, ...payload: ArrayBuffer[]) =>
@@ -65,7 +70,8 @@ export function createPushToTalk(isProcessing: Ref<boolean>) {
   })
   watch(isProcessing, (processing) => processing && clearError())
 
-  // Cancel the recording when a call begins: what is said there isn't meant for the assistant.
+  // Cancel the recording when a call begins, because what the user says in the call isn't meant for
+  // the assistant.
   watch(isTalking, (talking) => talking && isListening.value && cancel(), { flush: 'sync' })
 
   /**

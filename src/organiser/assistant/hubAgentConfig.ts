@@ -23,8 +23,8 @@ const defaults: AgentConfig = {
 export async function fetchAgentConfig(): Promise<AgentConfig> {
   const answer = await apiJson('/agent/config')
   if (!isRecord(answer)) throw new Error('Unexpected response from the hub')
-  // Leave out other fields, such as the record's id, because all that is returned here is sent back
-  // when the settings are saved.
+  // Return only the known settings. The settings form sends everything that it has loaded back to
+  // the hub, so it must not get other fields, such as the record's id.
   const knownFields = Object.keys(defaults).map((name) => [name, answer[name]])
   const record = fillDefaults<AgentConfig>(Object.fromEntries(knownFields), defaults)
   return {

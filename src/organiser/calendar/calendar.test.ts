@@ -83,8 +83,8 @@ test('a rule with an end or another weekday is shown as a custom rule, not as a 
 
 test('an all-day event has the same days in every format in which it can be stored', () => {
   const cases: [string, string | null, string, string][] = [
-    // The first three are 4 to 6 June: as the event dialog sends them, as the calendar view sends
-    // them, and as some hubs store what the calendar view has sent.
+    // The first three cases are the same event from 4 to 6 June. The event dialog sends the first
+    // format and the calendar view the second. Some hubs store the second format as the third.
     [
       localTimestamp('2025-06-04T00:00'),
       localTimestamp('2025-06-06T23:59:59'),

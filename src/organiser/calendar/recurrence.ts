@@ -67,7 +67,7 @@ export function parseRecurrenceRule(rule: string | null | undefined): Repeat {
 
 /**
  * Like `parseRecurrenceRule`, but for a form, which must show the whole rule. If a preset would
- * hide a part of it, such as its end, the form shows the custom fields instead.
+ * hide a part of the rule, such as its end date, the form shows the custom fields instead.
  */
 export function parseRuleForForm(rule: string | null | undefined, startDate: string): Repeat {
   const repeat = parseRecurrenceRule(rule)

@@ -64,7 +64,7 @@ test('showing a hidden calendar loads its events, also for a range that was load
   expect(titles()).not.toContain('Mia: piano lesson')
   store.toggleCalendarVisibility('family')
 
-  // Loading the list of calendars shows all of them again.
+  // Unlike `reread`, `fetchCalendars` shows hidden calendars again.
   store.toggleCalendarVisibility('family')
   await store.fetchEvents(...range)
   await store.fetchCalendars()
@@ -88,7 +88,8 @@ test('all occurrences of a repeated event are shown, and follow a change of one 
     )
   })
 
-  // A new title applies to all occurrences, also to the one that was moved.
+  // A new title applies to all occurrences except the one that was moved, because the hub has made
+  // it an event of its own.
   const third = eventsTitled('Cinema').find(
     ({ startAt }) => +new Date(startAt) === +inDays(10, 20),
   )!
@@ -96,8 +97,8 @@ test('all occurrences of a repeated event are shown, and follow a change of one 
   await store.updateEvent(id, { ...fields, title: 'Theatre' })
   await vi.waitFor(() => expect(eventsTitled('Theatre')).toHaveLength(3))
 
-  // After all occurrences were moved by an hour, the one that was moved before doesn't reappear at
-  // its old time.
+  // When the repeated event is moved by an hour, the occurrence that was moved before must not
+  // reappear at its old time.
   const [startAt, endAt] = [inDays(10, 19), inDays(10, 21)].map((date) => date.toISOString())
   await store.updateEvent(id, { ...fields, title: 'Theatre', startAt: startAt!, endAt })
   await vi.waitFor(() =>

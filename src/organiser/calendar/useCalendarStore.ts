@@ -270,9 +270,9 @@ export const useCalendarStore = defineStore('calendar', () => {
   }
 
   /**
-   * Saves an event that the user has dragged to another time. Some hubs then store only the start
-   * and end. If the event was dragged between the hours and the all-day events, a second request
-   * therefore saves `allDay`.
+   * Saves an event that the user has dragged to another time. On some hubs this request stores only
+   * the start and end. If the event was dragged from the hours to the all-day events, or back, a
+   * second request then saves `allDay`.
    */
   async function moveEvent(
     id: string,

@@ -11,8 +11,8 @@ import { initialsOf } from '@/shell/pictures'
 import type { PresenceZone, UserLocation } from './types'
 
 /*
- * Names are untrusted text. Leaflet renders strings as HTML, so it only gets elements with
- * `textContent` here.
+ * Names are untrusted text, but Leaflet renders strings as HTML. So pass names to Leaflet only as
+ * elements with `textContent`.
  */
 
 interface Place {

@@ -189,7 +189,7 @@ export const useMapStore = defineStore('map', () => {
     fetchZones: () => zones.load(),
     fetchPresenceHistory,
     loadAll,
-    /** Requests a zone's current state, for merging it right before a save. */
+    /** Requests a zone's current state, so that a save can merge the user's changes into it. */
     readZone: (id: string) => readFromList(readZones, id),
     createZone,
     updateZone,

@@ -1,6 +1,6 @@
 import type { NewZone, ZoneChange } from './types'
 
-/** The same type, but numbers can be null, which is the value of an empty number field. */
+/** Allows null for all numbers of a type, because an empty number field has the value null. */
 type WithEmptyNumbers<T> = { [K in keyof T]: T[K] extends number ? number | null : T[K] }
 
 export type ZoneDraft = WithEmptyNumbers<NewZone>

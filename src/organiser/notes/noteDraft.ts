@@ -26,7 +26,7 @@ export interface NoteDraft {
   busyUntil: number
   /** The key under which this device stores the note until the hub has it. */
   storageKey: string | null
-  /** The latest text is stored on this device, so it survives a reload. */
+  /** True if this device has stored the latest text, so that it survives a reload. */
   isStored: boolean
 }
 
@@ -42,8 +42,8 @@ export const isSameForm = (one: NoteForm, other: NoteForm) =>
   one.title === other.title && one.content === other.content && one.shared === other.shared
 
 /**
- * True if the user has changed the note since the hub's version. An empty paragraph at the end
- * doesn't count, because the editor adds it by itself.
+ * True if the user has changed the note. An empty paragraph at the end doesn't count, because the
+ * editor adds it by itself.
  */
 export function isChanged({ form, seen }: NoteDraft): boolean {
   const { title, content, shared } = seen ?? EMPTY_FORM

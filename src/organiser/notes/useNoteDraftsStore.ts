@@ -49,7 +49,8 @@ const draftNameIn = (storageKey: string | null) =>
 export const useNoteDraftsStore = defineStore('noteDrafts', () => {
   const unsaved = ref<NoteDraft[]>([])
   /**
-   * Grows whenever a note may have changed on the hub. The list of notes watches it and reloads.
+   * Grows whenever a note may have changed on the hub. The list of notes watches this number, and
+   * reloads.
    */
   const changeCount = ref(0)
   const toast = useToast()
@@ -153,8 +154,8 @@ export const useNoteDraftsStore = defineStore('noteDrafts', () => {
   }
 
   /**
-   * Moves a stored note to a key with the home's id, once this id is known. If this device couldn't
-   * store the latest text, the old key may hold an earlier version, which isn't moved.
+   * Moves a stored note to a key with the home's id, once this id is known. Does nothing if this
+   * device couldn't store the latest text, because the old key may then hold an earlier version.
    */
   function moveToHomeKey(draft: NoteDraft) {
     const { storageKey, isStored } = draft
@@ -206,8 +207,8 @@ export const useNoteDraftsStore = defineStore('noteDrafts', () => {
       do await send(draft, isSame)
       while (draft.isWaiting && !isSameForm(draft.form, draft.seen!))
       Object.assign(draft, { isWaiting: false, busyUntil: 0 })
-      // Other tabs may have the note open, and listen for changes of the stored entry. So write the
-      // saved version into the entry before removing it.
+      // Write the saved version into the stored entry before removing the entry. Other tabs that
+      // have the note open listen for this change, and take over the saved version.
       if (draft.storageKey) keepUnsaved(draft.storageKey, storedFields(draft))
       discard(draft)
       changeCount.value++
@@ -229,8 +230,8 @@ export const useNoteDraftsStore = defineStore('noteDrafts', () => {
   async function send(draft: NoteDraft, isSame: () => boolean) {
     if (draft.id || draft.unanswered) {
       const notes = await readNotes()
-      // The user has signed out or changed to another home. Don't save the note in the next user's
-      // name, or on another hub.
+      // If the user has signed out or changed to another home meanwhile, don't save the note in the
+      // next user's name, or on another hub.
       if (!isSame()) throw new Error('Its author has signed out')
       draft.id ??= findOwnNote(notes, draft.unanswered!)
       mergeHubVersion(draft, notes)

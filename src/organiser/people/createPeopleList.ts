@@ -27,7 +27,7 @@ export function createPeopleList() {
     errorText: (error) => reasonOf(error, 'Failed to fetch people'),
   })
   const chosenStatus = ref<Person['status'] | null>(null)
-  /** The user's own status: the one that was chosen here, or else the one that the hub has. */
+  /** The user's own status, as chosen on this device or otherwise as stored on the hub. */
   const myStatus = computed(
     () => chosenStatus.value ?? live.get(useAuthStore().user?.id ?? '')?.status ?? 'online',
   )
@@ -45,8 +45,8 @@ export function createPeopleList() {
   }
 
   /**
-   * Reloads the list if it lacks this person, who may have a new account. Without an entry in the
-   * list nobody could reply to them.
+   * Reloads the list if this person isn't in it, for example because their account is new.
+   * Otherwise the user couldn't reply to them.
    */
   function reloadIfUnknown(userId: string) {
     if (live.loaded.value && !live.get(userId)) void live.reread()

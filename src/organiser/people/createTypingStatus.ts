@@ -20,8 +20,8 @@ export function createTypingStatus() {
       else users.delete(userId)
     },
   )
-  // People may have stopped typing while the connection was down. The events that report this got
-  // lost.
+  // While the connection was down, the events that report the end of typing got lost. So forget who
+  // was typing.
   onHubConnect(() => typingUsers.clear())
   onSessionEnd(() => typingUsers.clear())
 

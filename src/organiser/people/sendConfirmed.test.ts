@@ -91,8 +91,8 @@ test('a message that arrives after its timeout clears the field, and isn’t sen
   receiveMessage('Buy bread')
   await vi.waitFor(() => expect([draft.value, failure.value]).toEqual(['', '']))
 
-  // The next message with the same text is a new one. This time no event reports its arrival, only
-  // the list of messages.
+  // The first message has arrived, so the same text is now a new message and not a retry. This time
+  // no event reports that the message has arrived, but the list of messages contains it.
   draft.value = 'Buy bread'
   await giveUp()
   lost.mockClear()

@@ -10,8 +10,8 @@ const CONFIRM_TIMEOUT_MS = 10_000
 interface PendingMessage {
   text: string
   /**
-   * The ids of the messages that the conversation had before this one was sent. Without them, an
-   * older message with the same text would count as this message's arrival.
+   * The ids of the messages that the conversation had before this message was sent. Without them,
+   * an older message with the same text would count as this message's arrival.
    */
   oldMessageIds: Set<string>
 }

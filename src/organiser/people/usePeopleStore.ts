@@ -65,8 +65,8 @@ export const usePeopleStore = defineStore('people', () => {
     const page = parseRecords<ChatMessage>(answer ?? [], 'id', { type: 'text' }).reverse()
     const loadedMessages = messages.get(id) ?? []
     const pageIds = new Set(page.map((message) => message.id))
-    // If the page is full, there can be older messages before it, so keep those that are loaded
-    // already.
+    // If the response is a full page, the hub may have older messages that it doesn't contain. So
+    // keep the older messages that are already loaded.
     const overlapIndex =
       page.length < PAGE_SIZE
         ? 0
@@ -193,7 +193,8 @@ export const usePeopleStore = defineStore('people', () => {
     messages.set(conversationId, [...loadedMessages, message].slice(-MESSAGES_KEPT))
 
     const conversation = conversationOf(conversationId)
-    // It is a new conversation. Reload the list, because the event doesn't say who takes part.
+    // If the conversation is new, reload the list, because the event doesn't say who takes part in
+    // it.
     if (!conversation) return void fetchConversations()
     const isUnread = conversationId !== joinedId && senderId !== myId()
     const unreadCount = (conversation.unreadCount ?? 0) + (isUnread ? 1 : 0)
@@ -210,7 +211,7 @@ export const usePeopleStore = defineStore('people', () => {
         participant.userId === userId ? { ...participant, lastReadAt: timestamp } : participant,
       )
       if (participants) changeConversation(conversationId, { participants })
-      // The user has read the conversation on another device.
+      // The user may have read the conversation on another device.
       if (userId === myId()) changeConversation(conversationId, { unreadCount: 0 })
     },
   )

@@ -21,8 +21,8 @@ const isBlank = ({ name, waiting, sending }: ItemDraft) =>
   !name.trim() && waiting.length === 0 && !sending
 
 /**
- * Restores what was typed before the page was closed. An item whose request was under way is left
- * out if it is on the list now.
+ * Restores what was typed before the page was closed. If an item was being sent at that time and is
+ * on the list now, it isn't restored, because it would be added twice.
  */
 function readItemDraft(listId: string, items: ShoppingItem[]): ItemDraft {
   const { name, waiting, sending } = readDraft(PREFIX + listId)

@@ -12,8 +12,8 @@ import type {
 } from './types'
 
 /*
- * The requests to the hub for shopping lists. They include those for the online shop, which only
- * the hub can access.
+ * The requests to the hub for shopping lists and for the online shop, which only the hub can
+ * access.
  */
 
 const listOrEmpty = (answer: unknown) => (Array.isArray(answer) ? answer : [])

@@ -1,6 +1,6 @@
 /**
- * A shop of the household. With the type `mercator` it is the online shop, whose products can be
- * searched and put into its cart.
+ * A shop where the household buys things. If `apiType` is `mercator`, it is the online shop: its
+ * products can be searched and put into its cart.
  */
 export interface ShoppingStore {
   id: string

@@ -58,8 +58,8 @@ export const useShoppingListsStore = defineStore('shoppingLists', () => {
   async function sendTick(id: string, checked: boolean) {
     if ((await readItem(id))?.checked === checked) return checked
     const toggledItem = await requests.toggleItem(id)
-    // Another user has toggled the item at the same moment, so this request has toggled it back.
-    // Toggle it once more.
+    // If another user has toggled the item at the same moment, this request has toggled it back. So
+    // toggle the item once more.
     if (toggledItem?.checked === !checked) await requests.toggleItem(id)
     return checked
   }
@@ -86,8 +86,8 @@ export const useShoppingListsStore = defineStore('shoppingLists', () => {
     try {
       const answer = await requests.readLists()
       if (!isLatest()) return
-      // The lists were changed here during the request, so the response may be outdated. Load them
-      // again.
+      // If the lists were changed on this device during the request, the response may be outdated.
+      // So load the lists again.
       if (oldChangeCount !== changeCount) return await loadLists({ quiet })
       hubLists.value = answer
       dropDeleted(answer)

@@ -36,6 +36,9 @@ export const hasValue = (value: unknown) => value !== undefined && value !== nul
 /** Returns the part as text, or "?" if it is missing. */
 export const textOrPlaceholder = (part: unknown) => (hasValue(part) ? String(part) : '?')
 
-/** Returns the names of the device and its value, if they were stored with the value's id. */
+/**
+ * Returns the names of the device and its value as one text, or an empty text if the entry was
+ * stored without them.
+ */
 export const valueNameOf = ({ _deviceName, _propertyName }: DeviceValueConfig) =>
   _deviceName && _propertyName ? `${_deviceName} - ${_propertyName}` : ''

@@ -61,8 +61,9 @@ export function useSceneValues(
   }
 
   /**
-   * The table lists only the values of one room. If the scene also has actions that aren't in the
-   * table, asks the user whether to keep or remove them. Returns undefined if the user cancels.
+   * The table lists only the values of one room. If the scene has other actions as well, asks the
+   * user whether to keep or remove them. Returns the actions to save, or undefined if the user
+   * cancels.
    */
   async function confirmOtherActions(actions: SceneAction[]): Promise<SceneAction[] | undefined> {
     const shownRoomId = roomId()

@@ -21,7 +21,8 @@ export function useAgentSettings() {
   const localConfig = agent.config
 
   return useSettingsForm<AgentForm>({
-    // The hub writes the wake word with an underscore, but this device's default has a space.
+    // The form uses the hub's names for the wake words, which have underscores. This device's
+    // default has a space instead.
     initial: {
       ...localConfig,
       wakeWord: localConfig.wakeWord.replaceAll(' ', '_'),

@@ -34,8 +34,8 @@ export class WakeWordStreamer extends Emitter<StreamerEvents> {
   }
 
   /**
-   * The microphone was unplugged, or another program took it. Report an error, otherwise the user
-   * would believe that the assistant still listens.
+   * Called when the microphone was unplugged or another program took it. Reports an error,
+   * otherwise the user would believe that the assistant still listens.
    */
   private async handleLostMicrophone() {
     await this.stop()
@@ -80,7 +80,10 @@ export class WakeWordStreamer extends Emitter<StreamerEvents> {
     this.emit('stopped')
   }
 
-  /** Ends the spoken request at once, otherwise the hub waits for a pause. */
+  /**
+   * Tells the hub that the spoken request is complete. Otherwise the hub waits for a pause in the
+   * speech.
+   */
   commitCapture(): void {
     this.send('agent:wakeword:commit')
   }
@@ -96,7 +99,10 @@ export class WakeWordStreamer extends Emitter<StreamerEvents> {
     this.emitChunk(floatTo16BitPcm(samples))
   }
 
-  /** Drops the sound while there is no connection, because it would be of no use later. */
+  /**
+   * Sends an event. Without a connection the event is dropped, because old sound would be of no use
+   * later.
+   */
   private send(event: string, ...payload: ArrayBuffer[]) {
     if (this.socket?.connected) this.socket.emit(event, ...payload)
   }

@@ -23,7 +23,7 @@ export interface Selection {
   allDay: boolean
 }
 
-/** The times to fill in when the user unticks "All day". */
+/** The times to fill in when the user switches "All day" off. */
 const workingHour = { startTime: '09:00', endTime: '10:00' }
 
 const timeFields = (start: Date, end: Date | null) => ({
@@ -129,8 +129,8 @@ export function bodyOfForm(form: EventForm, recurrence: string | undefined): Eve
 
 function spanOf({ allDay, startDate, startTime, endDate, endTime }: EventForm) {
   if (allDay) {
-    // The end date may be hidden, so don't reject a date before the start: use the start date
-    // instead.
+    // The form doesn't show the end date of an all-day event, so the user couldn't correct a wrong
+    // one. If the end date is before the start date, use the start date instead.
     const lastDate = endDate < startDate ? startDate : endDate
     return { start: toDate(startDate, '00:00'), end: endDate ? toDate(lastDate, '23:59:59') : null }
   }

@@ -32,7 +32,8 @@ export async function readEventNow(event: CalendarEvent): Promise<CalendarEvent 
   const { id, title, startAt, endAt, allDay, recurrence } = event
   const find = async (path: string) => {
     const occurrences = (await fetchEventsAt(path)).filter((item) => item.id === id)
-    // On some hubs all occurrences of a repeated event have the same id.
+    // On some hubs all occurrences of a repeated event have the same id. So prefer the occurrence
+    // that still has the old start.
     return occurrences.find((item) => startsAt(item, startAt)) ?? occurrences[0]
   }
 
@@ -45,9 +46,9 @@ export async function readEventNow(event: CalendarEvent): Promise<CalendarEvent 
 }
 
 /**
- * Looks for the event that was saved by a request without a response. On some hubs an occurrence's
- * id contains its time, so an occurrence that was moved has a new id. Sending the change again with
- * the old id would then move the event twice.
+ * Looks for an event that the hub may have saved although the response got lost. On some hubs an
+ * occurrence's id contains its time, so an occurrence that was moved has a new id. Without the new
+ * id, trying again would send the old id, and move the event twice.
  */
 export const readChangedEvent = async (body: EventBody): Promise<CalendarEvent | undefined> =>
   (await fetchEventsAt(pathOfRange(body))).find(

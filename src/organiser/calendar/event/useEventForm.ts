@@ -99,7 +99,10 @@ export function useEventForm(
     event && beginEdit(mergeFieldsOf(formOfEvent(event), event.recurrence), pathOfEvent(event))
   /** The event as the hub last returned it. */
   let hubEvent = event
-  /** The last request's body. If its response got lost, the hub may have saved it anyway. */
+  /**
+   * The last request's body. If the response got lost, `readLatest` uses it to find the event that
+   * the hub may have saved anyway.
+   */
   let lastBody: EventBody | undefined
   async function readLatest(): Promise<CalendarEvent | undefined> {
     const latestEvent =
@@ -110,8 +113,9 @@ export function useEventForm(
   }
 
   /**
-   * `send` gets the event's current id, because moving an event can change its id. For a new event
-   * the id is undefined, unless an earlier attempt has created the event after all.
+   * Saves the form by `send`, which gets the event's current id, because moving an event can change
+   * its id. For a new event the id is undefined, unless an earlier attempt has created the event
+   * after all.
    */
   async function save<R>(send: (body: EventBody, id?: string) => Promise<R>): Promise<R> {
     const ownBody = body()

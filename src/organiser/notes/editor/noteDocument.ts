@@ -49,7 +49,8 @@ const Picture = Node.create({
     },
   ],
   renderHTML: ({ HTMLAttributes }) => ['img', HTMLAttributes],
-  // Replace the address only in the `img` that is shown. The note's text keeps the stored one.
+  // Away from home, a picture may need another address than the stored one. Set that address only
+  // in the `img` on the screen, so that it isn't saved with the note.
   addNodeView:
     () =>
     ({ node }) => {
