@@ -17,8 +17,9 @@ export async function editSquare(source: ImageSource, title: string): Promise<Bl
 }
 
 /**
- * Does the same as `editSquare`, for a file that was just picked. Throws before the editor opens if
- * the file can't be read, or pictures can't be uploaded now.
+ * Opens the editor with a square crop frame for a file that was just picked. Throws before the
+ * editor opens if the file can't be read, or pictures can't be uploaded now. Otherwise the user
+ * would edit the picture in vain.
  */
 export async function editPickedSquare(file: File, title: string): Promise<Blob | undefined> {
   const refusal = uploadBlockedText() ?? (await pictureFileError(file))

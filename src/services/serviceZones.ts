@@ -60,8 +60,8 @@ export function serviceZones<Z extends Identified>(path: string, options: ZoneOp
   })
 
   /**
-   * Zone ids that were in an event but not in the list. For each id, the list is loaded again only
-   * once, because the user may not be allowed to see that zone.
+   * The ids of zones that were in an event but not in the list. For each id, the list is loaded
+   * again only once: if the user isn't allowed to see the zone, the list will never contain it.
    */
   const unknownIds = new Set<string>()
 
@@ -143,8 +143,9 @@ export function serviceZones<Z extends Identified>(path: string, options: ZoneOp
         unknownIds.add(id)
         void zones.reread()
       }
-      // Keep this order. `liveList` repeats the changes that were made while it was loading, so an
-      // event about a zone that isn't in the list yet still takes effect once the zone has loaded.
+      // Call `handler` after `reread`, not before it. `liveList` repeats the changes that were made
+      // while it was loading, so an event about a zone that isn't in the list yet still takes
+      // effect once the zone has loaded.
       handler(id, event as unknown as E)
     })
 

@@ -86,7 +86,8 @@ test('sounds play one after another, and one that can’t be loaded is skipped',
 test('an urgent sound stops the current one and clears the queue', async () => {
   const interrupted = [enqueueAudio('/one'), enqueueAudio('/two')]
   await vi.waitFor(() => expect(playedUrls()).toEqual(['/one']))
-  // `/most-urgent` is added while `/urgent` is still being fetched.
+  // `/most-urgent` is added while `/urgent` is still being fetched, so `/urgent` must never be
+  // played.
   interrupted.push(enqueueAudio('/urgent', 'urgent'), enqueueAudio('/later'))
   const urgent = enqueueAudio('/most-urgent', 'urgent')
   for (const result of await Promise.allSettled(interrupted)) {
@@ -136,8 +137,8 @@ test('the volume stays between 0 and 1', () => {
 test('the ring of an incoming call comes before the ringback tone, and each call stops only its own tone', () => {
   vi.useFakeTimers()
   /**
-   * Counts the notes that begin during `ms`. One round of the ring has 8 notes, one of the ringback
-   * tone 2.
+   * Calls `change`, and returns how many notes begin from then on within `ms`. A round of the ring
+   * has 8 notes, a round of the ringback tone 2.
    */
   const notesAfter = (change: () => void, ms = 0) => {
     oscillators = 0

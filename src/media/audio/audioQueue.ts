@@ -71,8 +71,8 @@ function interruptAll() {
 
 function playNext() {
   if (playingEntry) {
-    // A phone call may have suspended the audio context during the current sound. `audioContext()`
-    // resumes it.
+    // The next sound starts when the current one ends. If a phone call has suspended the audio
+    // context, the current sound stands still, so resume the context. `audioContext()` does that.
     audioContext()
     return
   }

@@ -7,7 +7,7 @@ import { lazyAudioContext } from './context'
 
 const SAMPLE_RATE = 16_000
 const START_DELAY = 0.1
-/** A chunk that arrives late isn't dropped: it starts after this delay, in seconds. */
+/** A chunk that arrives too late isn't dropped, but starts this many seconds after its arrival. */
 const LATE_MARGIN = 0.01
 
 const audioContext = lazyAudioContext({ sampleRate: SAMPLE_RATE })

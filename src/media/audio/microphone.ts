@@ -28,8 +28,8 @@ export const speechConstraints = (sampleRate = SAMPLE_RATE, channelCount = 1) =>
 const endUseByStream = new WeakMap<MediaStream, () => void>()
 
 /**
- * Opens the microphone. Browsers only allow that in a secure context, so it fails on pages that
- * were loaded over plain HTTP.
+ * Opens the microphone. Throws on pages that were loaded over plain HTTP, because browsers only
+ * allow recording in a secure context.
  */
 export async function openMicrophone(
   constraints: MediaStreamConstraints = speechConstraints(),

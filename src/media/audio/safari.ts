@@ -12,9 +12,9 @@ const isSafari = () => /^Apple/.test(globalThis.navigator?.vendor)
 export const playsOneVideoWithSound = () => isSafari() && navigator.maxTouchPoints > 0
 
 /**
- * Calls `unlock` at the user's next touch, in Safari only. `unlock` should start an audio context,
- * a player or a voice: only what a touch has started once can later be started by the program
- * itself. In other browsers, any touch allows all sounds of the page.
+ * Calls `unlock` at the user's next touch, in Safari only. Safari blocks an audio context, a player
+ * or a voice until it was started once during a touch, so `unlock` should start it. In other
+ * browsers, any touch allows all sounds of the page.
  */
 export function unlockByTouch(unlock: () => unknown) {
   if (!isSafari()) return
@@ -22,7 +22,8 @@ export function unlockByTouch(unlock: () => unknown) {
     try {
       await unlock()
     } catch {
-      // Ignore the error. When the sound is needed, it only starts later, at the user's next touch.
+      // Ignore the error. Its only effect is that the sound, when it is needed, has to wait for
+      // another touch.
     }
   }
   // Listen for `click` too, because some versions of Safari don't accept `pointerup` as a touch.

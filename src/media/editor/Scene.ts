@@ -177,9 +177,10 @@ export class Scene {
   }
 
   /**
-   * Moves the selected object when an arrow key is pressed. With Shift, the up and down keys resize
-   * the object, and the left and right keys rotate it. The crop frame can't be rotated, so all four
-   * keys resize it. Returns false for other keys.
+   * Moves the selected object, or the topmost one if none is selected. With Shift, the up and down
+   * keys resize the object, and the left and right keys rotate it. The crop frame can't be rotated,
+   * so all four keys resize it. If there is only the picture, the keys move the view.
+   * Returns false for keys other than the arrow keys.
    */
   handleArrowKey({ key, shiftKey }: Pick<KeyboardEvent, 'key' | 'shiftKey'>): boolean {
     const object = this.canvas.getActiveObject() ?? this.canvas.getObjects().at(-1)

@@ -22,8 +22,8 @@ export function sizeOf(bitmap: Bitmap): Size {
 export async function readBitmap(source: ImageSource): Promise<Bitmap> {
   const address = typeof source === 'string' ? source : URL.createObjectURL(source)
   const image = new Image()
-  // Without this, the editor could show a picture from another server, but not save it: the browser
-  // doesn't export a canvas that contains such a picture.
+  // Without `crossOrigin`, the editor could show a picture from another server, but not save it:
+  // the browser doesn't export a canvas that contains such a picture.
   image.crossOrigin = 'anonymous'
   image.src = address
   try {

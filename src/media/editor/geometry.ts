@@ -33,8 +33,8 @@ export function centeredView(available: Size, picture: Size, degrees = 0) {
 
 export const zoomedIn = (zoom: number) => Math.min(zoom * ZOOM_STEP, MAX_ZOOM)
 /**
- * A huge picture can be fitted with a zoom below `MIN_ZOOM`. Then zooming out must not go up to
- * `MIN_ZOOM`, because that would enlarge the picture.
+ * Zooms out, but not below `MIN_ZOOM`. A huge picture may be fitted with a zoom that is already
+ * below `MIN_ZOOM`. This zoom then stays, because going up to `MIN_ZOOM` would enlarge the picture.
  */
 export const zoomedOut = (zoom: number) => Math.max(zoom / ZOOM_STEP, Math.min(zoom, MIN_ZOOM))
 

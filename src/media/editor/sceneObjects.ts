@@ -3,8 +3,8 @@ import { freeBitmap, resizeBitmap, sizeOf, type Bitmap } from './bitmap'
 import { cropFrame, layerScale, fitWithin, type Box, type Size } from './geometry'
 
 /**
- * The largest size of a preview, enough for most screens. If the user zooms in so far that more
- * pixels are visible, the full picture is drawn.
+ * A larger picture is drawn from a copy that is scaled down to this size, which is enough for most
+ * screens. The full picture is drawn only if the user zooms in so far that more pixels are visible.
  */
 const MAX_PREVIEW = { width: 2048, height: 2048 }
 const HANDLE_SIZE = 10

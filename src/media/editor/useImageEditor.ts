@@ -51,8 +51,8 @@ let clearTimer: ReturnType<typeof setTimeout> | undefined
 
 /**
  * Opens the editor. Resolves with the edited picture, or with null if the user cancels. Most
- * callers then use the unedited file. If the editor is already open, the new picture waits until
- * the user has finished the current one.
+ * callers use the unedited file if they get null. If the editor is already open, the new picture
+ * waits until the user has finished the current one.
  */
 function open(source: ImageSource, options: ImageEditorOptions = {}): Promise<EditedImage | null> {
   return new Promise((settle) => {

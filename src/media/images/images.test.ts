@@ -51,7 +51,8 @@ test('the old picture is deleted only after a readable new one is stored', async
     '/api/images?entityType=room&imageType=cover',
   )
 
-  // The hub itself replaces the picture of a user, so the old one must not be deleted by a request.
+  // The hub deletes a user's old picture by itself, so the app must not send a request to delete
+  // it.
   const [avatar] = imagesOf('Anna Novak')
   const address = hubPictureUrl(imageAddress(avatar!))
   await replace('Anna Novak')

@@ -26,7 +26,7 @@ export type SkippedFiles = Map<string, string[]>
 /**
  * Uploads pictures one after another, and calls `onUploaded` after each. If a picture is large or
  * must be square, the editor opens first. Files that are too large for the hub, or can't be read as
- * a picture, are left out and returned.
+ * a picture, are left out, and their names are returned.
  */
 export async function uploadImages(
   files: File[],

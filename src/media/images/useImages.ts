@@ -71,7 +71,8 @@ export function useImages() {
   /**
    * Replaces a picture. The new picture is uploaded before the old one is deleted, so that the
    * record is never without a picture. For some records, such as users, the hub deletes the old
-   * picture itself. So delete it only if the hub has both pictures after the upload.
+   * picture itself. So the old picture is only deleted here if the hub still has it after the
+   * upload.
    */
   async function replaceOnHub(
     image: EntityImage,

@@ -100,7 +100,8 @@ test('a film is muted during a talk, and afterwards has its sound back', async (
     const beforeTalk = !video.muted
     const leaveFloor = startTalk(() => {})
     await nextTick()
-    // If the hub is slow, the film's metadata may only arrive during the talk.
+    // If the hub is slow, the film's metadata may only arrive during the talk. The film must stay
+    // muted then.
     video.dispatchEvent(new Event('loadedmetadata'))
     const duringTalk = !video.muted
     leaveFloor()
@@ -109,7 +110,7 @@ test('a film is muted during a talk, and afterwards has its sound back', async (
   }
   expect(await soundAroundTalk()).toEqual([true, false, true])
   // The user mutes the film by the video element's own button, which doesn't change the state of
-  // the player's bar.
+  // the player's bar. The film must stay muted after a talk.
   video.muted = true
   expect(await soundAroundTalk()).toEqual([false, false, false])
   expect([player.browserMuted.value, player.browserVolume.value]).toEqual([false, 0.4])

@@ -152,15 +152,17 @@ function onPlayingChange() {
   browserPlaying.value = element.value ? !element.value.paused : false
 }
 
-/** An element whose stream broke off doesn't emit `pause`, so `onPlayingChange` isn't called. */
+/**
+ * Updates `browserPlaying` when a stream breaks off. The element doesn't emit `pause` then, so
+ * `onPlayingChange` isn't called.
+ */
 function onError() {
   browserPlaying.value = false
 }
 
 /**
- * Keeps the last position while the element has no data, because the element's time is 0 then. That
- * happens while a closed video window fades out, and while a stream is loaded again. `onMetadata`
- * continues at the last position.
+ * While the element has no data, its time is 0, for example while a stream is loaded again or a
+ * closed video window fades out. Keep the last position then, because `onMetadata` continues there.
  */
 const onTimeUpdate = () => {
   if (element.value?.readyState) browserCurrentTime.value = element.value.currentTime

@@ -8,8 +8,8 @@ import { useMediaPlayersStore } from '../useMediaPlayersStore'
 import { logAndRethrow } from './logAndRethrow'
 
 /**
- * Kept outside the composable, so that an upload continues when the user leaves the page, and is
- * shown again when they come back.
+ * The upload that is running. It is kept outside the composable, so that it continues when the user
+ * leaves the page, and is shown again when they come back.
  */
 let currentUpload: Promise<void> | null = null
 const progress = ref(0)

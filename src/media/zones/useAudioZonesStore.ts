@@ -42,9 +42,9 @@ export const useAudioZonesStore = defineStore('audioZones', () => {
   const initialize = () => load()
 
   /**
-   * Selects a zone. If the zone was just created, a list that was requested earlier doesn't contain
-   * it, and `onLoaded` would select another zone when that list arrives. `zoneList.applyChange`
-   * then selects the new zone again.
+   * Selects a zone. Use `applyChange`, because a list that is still being loaded may not contain a
+   * zone that was just created. `onLoaded` would then select another zone, and `applyChange`
+   * selects the new one again.
    */
   const setActiveZone = (zoneId: string | null) =>
     zoneList.applyChange(() => {
@@ -89,8 +89,8 @@ export const useAudioZonesStore = defineStore('audioZones', () => {
   ): Promise<AudioZoneMember> =>
     zoneList.send(
       apiSend<AudioZoneMember>('POST', apiPath`/audio-zones/${zoneId}/members`, device),
-      // The event about the new member may have arrived before this response. Replace the member
-      // then, so that it isn't in the list twice.
+      // If the event about the new member has arrived before this response, the member is already
+      // in the list. Replace it, so that it isn't in the list twice.
       (added) =>
         changeMembers(zoneId, (members) => [...members.filter(({ id }) => id !== added.id), added]),
     )
@@ -109,8 +109,8 @@ export const useAudioZonesStore = defineStore('audioZones', () => {
     apiSend('PATCH', memberPath(zoneId, memberId), { muted })
 
   /**
-   * Sends a request about a zone. If the response is 404, the zone was deleted. The hub sends no
-   * event for that, so the list is loaded again.
+   * Loads the list of zones again if a request about a zone gets the response 404. This means that
+   * the zone was deleted, and the hub sends no event when a zone is deleted.
    */
   async function reloadIfDeleted<A>(request: Promise<A>): Promise<A> {
     try {

@@ -29,7 +29,7 @@ export function createLoader<T>(initial: T) {
 
   /**
    * Sets a newer value, for example from an event. Responses that are still on their way are then
-   * ignored.
+   * ignored, because they may contain an older value.
    */
   function setData(newData: T) {
     latest.drop()
@@ -57,9 +57,9 @@ export function createListLoader<T extends { id: string }>(
   const load = () => state.load(path, (answer) => parseRecords<T>(answer, 'id').map(parseRecord))
 
   /**
-   * True after a failed change, until the list is loaded again. The hub may have made the change
-   * although its response got lost, or another user may have changed the record. The hub sends no
-   * event for either.
+   * True if a change has failed and the list hasn't been loaded again yet. The list may then be
+   * wrong: the hub may have made the change although its response got lost, or another user may
+   * have changed the record. The hub sends no event for either.
    */
   let needsReload = false
   async function reloadAfterFailure() {
@@ -92,8 +92,8 @@ export function createListLoader<T extends { id: string }>(
     data,
     load,
     create: (body: object, method: 'POST' | 'PUT' = 'POST', requestPath = path) =>
-      // The list may have been loaded in the meantime and contain the new record already. Replace
-      // the record then, so that it isn't in the list twice.
+      // If the list was loaded during this request, it may already contain the new record. Replace
+      // the record, so that it isn't in the list twice.
       send(
         method,
         requestPath,

@@ -1,8 +1,8 @@
 const GREY = '#6b7280'
 
 /**
- * Returns the colour of a source, or grey if the value isn't a valid colour. Never put an unchecked
- * value into a style.
+ * Returns the colour of a source, or grey if the value isn't a valid colour. The result can safely
+ * be put into a style, unlike the unchecked value.
  */
 export const sourceColor = (color: unknown): string =>
   typeof color === 'string' && /^#[\da-f]{6}$/i.test(color) ? color : GREY

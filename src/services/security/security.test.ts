@@ -118,7 +118,8 @@ describe('a zone’s card', () => {
 
 describe('a panic alarm', () => {
   afterEach(async () => {
-    // Wait for the pause that `confirmDialog` makes between two dialogs.
+    // `confirmDialog` waits for a short pause before it opens the next dialog. Let this pause end
+    // before the fake timers are removed, otherwise the next test's dialog would never open.
     await vi.runAllTimersAsync()
     vi.useRealTimers()
   })

@@ -44,8 +44,8 @@ export const normalizeSecurityZone = zoneNormalizer<SecurityZone>({
 })
 
 /**
- * The security zones. The hub arms and disarms them and raises alarms, so the result of such a
- * request only shows when an event reports it.
+ * The security zones. When the user arms or disarms a zone or raises an alarm, the zone only
+ * changes in this store after the hub has reported the change in an event.
  */
 export const useSecurityStore = defineStore('security', () => {
   const activeAlarmZoneIds = ref(new Set<string>())

@@ -35,8 +35,8 @@ export const zoneDefaults = {
 
 /**
  * The common part of the stores for irrigation and pool. `common` goes into the store as it is;
- * from `parts`, each store builds its own functions. The hub starts and stops the zones, so the
- * result only shows when an event reports it.
+ * from `parts`, each store builds its own functions. The hub starts and stops the zones. After a
+ * command, a zone only changes in the store when the hub reports the change in an event.
  */
 export function waterZones<Z extends WaterZone>(
   service: 'irrigation' | 'pool',
@@ -62,9 +62,9 @@ export function waterZones<Z extends WaterZone>(
     apiSend('POST', `${zonePath(zoneId)}/${action}`, body)
 
   /**
-   * Adds a device or schedule to a zone. The request goes to a path that contains the zone, such as
-   * `/irrigation/zones/lawn/sensors`. The new record itself has a path without the zone, such as
-   * `/irrigation/sensors/7`, see `remove`.
+   * Adds a device or schedule to a zone. The path of this request contains the zone, such as
+   * `/irrigation/zones/lawn/sensors`. Later requests about the same device or schedule have a path
+   * without the zone, such as `/irrigation/sensors/7`.
    */
   const add = <T extends { id: string }>(
     zoneId: string,

@@ -3,15 +3,16 @@ import { fitWithin } from '../geometry'
 import { findPeople } from './people'
 
 /**
- * A picture is scaled down to this size for the models. A larger one wouldn't give a better result.
+ * The models get a copy of the picture that is scaled down to this size. A larger copy wouldn't
+ * give a better result.
  */
 const MODEL_INPUT = { width: 512, height: 512 }
-/** A model's result is ignored if it marks a smaller share of the picture than this. */
+/** A model's result only counts if the foreground covers at least this share of the picture. */
 const MIN_SHARE = 0.01
 
 /**
- * Write the whole name here, because the build replaces exactly this text by its value. If the
- * value is empty, the code that runs the model is left out of the build.
+ * Don't shorten `import.meta.env.VITE_BACKGROUND_MODEL`: the build replaces exactly this text by
+ * the variable's value. If the value is empty, the build leaves out the code that runs the model.
  */
 const modelAddress: string | undefined = import.meta.env.VITE_BACKGROUND_MODEL
 

@@ -15,8 +15,9 @@ export function toModelInput(pixels: Uint8ClampedArray): Float32Array {
 
 /**
  * Converts the output of a model into pixels. The higher the value of a pixel, the surer the model
- * is that it belongs to the foreground, and the more opaque the pixel becomes. The values are
- * scaled from their own minimum and maximum, because every model has another range.
+ * is that the pixel belongs to the foreground, and the more opaque it becomes. The lowest value
+ * becomes transparent and the highest opaque, because the range of values differs from model to
+ * model.
  */
 export function toMaskPixels(values: Float32Array, count: number): Uint8ClampedArray<ArrayBuffer> {
   let min = Infinity

@@ -6,10 +6,7 @@ import { toMaskPixels, toModelInput } from './modelPixels'
 /** The width and height of the input, for models that accept any size. */
 const DEFAULT_SIDE = 1024
 
-/**
- * The library that runs the model. It is large, so it is loaded only when needed. `env.wasm.proxy`
- * makes the library run in a worker, because the model works for seconds and would freeze the page.
- */
+/** The library that runs the model. It is large, so it is loaded only when needed. */
 const loadRuntime = () => import('onnxruntime-web/wasm')
 
 let session: InferenceSession | undefined
@@ -17,6 +14,7 @@ let session: InferenceSession | undefined
 const loadModel = singleFlight(async (address: string) => {
   if (session) return session
   const { env, InferenceSession } = await loadRuntime()
+  // Run the model in a worker, because it works for seconds and would freeze the page.
   env.wasm.proxy = true
   env.wasm.numThreads = 1
   const response = await fetch(address)

@@ -88,9 +88,9 @@ export function usePhotoPages(
   }
 
   /**
-   * Loads the next page, and the last loaded pages again: if photos were removed in the meantime,
-   * photos that weren't loaded yet have moved forward to those pages. Each photo is shown only
-   * once.
+   * Loads the next page. It also loads the last loaded pages again: if photos were removed in the
+   * meantime, later photos have moved forward to those pages, and would otherwise be skipped.
+   * Photos that are already in the list aren't added twice.
    */
   function loadMore() {
     const next = page + 1

@@ -37,7 +37,7 @@ export function usePictureTouch(
     else swipeOffset.value += to.x - from.x
   }
 
-  /** Zooms and moves the picture so that the part of it between the two fingers stays there. */
+  /** Zooms and moves the picture so that the part between the two fingers stays between them. */
   function pinch(other: Point, from: Point, to: Point) {
     swipeOffset.value = 0
     const { left, top, width, height } = sizeOfStage()

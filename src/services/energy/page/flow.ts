@@ -78,8 +78,8 @@ function batteryState(watts: number) {
 }
 
 /**
- * Returns a line for each connection in which power flows now. The sign of a value gives the
- * direction.
+ * Returns a line for each connection in which power flows now. The grid's power is negative while
+ * the home exports power, and the battery's while it discharges: the line then goes the other way.
  */
 export function flowsOf(flow: Partial<Watts> | null): Flow[] {
   const { solar, grid, battery } = wattsOf(flow)

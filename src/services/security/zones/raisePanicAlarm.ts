@@ -17,7 +17,10 @@ const RESPONSE_TIMEOUT_MS = 5000
 export async function raisePanicAlarm(
   zoneId: string,
   send: () => Promise<void>,
-  /** True if an alarm may already be active in the zone. */
+  /**
+   * True if an alarm may already be active in the zone. An alarm event then doesn't prove that the
+   * hub has received this panic alarm.
+   */
   mayBeActive: () => boolean,
 ): Promise<void> {
   const isSameSession = sameSession()
