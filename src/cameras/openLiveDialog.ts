@@ -5,7 +5,7 @@ import { useCamerasStore } from './useCamerasStore'
 
 /**
  * Opens the live dialog of a camera, unless the camera is locked or in privacy mode. The list of
- * cameras has to be loaded first, because it contains this state.
+ * cameras is loaded first, because it says whether that is the case.
  */
 export async function openLiveDialog({
   cameraId,

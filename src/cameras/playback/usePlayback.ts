@@ -43,9 +43,9 @@ export function usePlayback() {
   const requestedTimes = new Map<string, number>()
 
   /**
-   * When `currentTime` was last set. During playback, that happens only once a second, but the
-   * videos have to be synced more precisely. So `exactTime` adds the time that has passed since
-   * `movedAt`.
+   * The value of `performance.now()` when `currentTime` was last set. During playback,
+   * `currentTime` changes only once a second, which is too rarely to keep the videos in sync. So
+   * `exactTime` adds the time that has passed since `movedAt`.
    */
   let movedAt = 0
   const exactTime = () =>
