@@ -21,8 +21,8 @@ interface ModeRun {
   isActive: boolean
   /**
    * Resolves when the hub has responded to the start, and to the repeated stop if the mode was
-   * stopped meanwhile. The next start of the mode waits for that, because the repeated stop could
-   * otherwise end the new run.
+   * stopped meanwhile. The next start of the mode waits for this promise, because the repeated stop
+   * could otherwise end the new run.
    */
   startCompleted?: Promise<void>
 }
