@@ -2,8 +2,9 @@ import { useIntervalFn } from '@vueuse/core'
 import { watch, type Ref } from 'vue'
 
 /**
- * The time between two attempts to reconnect. A shorter time could end a new connection before its
- * picture appears: that takes until the first keyframe, and some cameras rarely send one.
+ * The time between two attempts to reconnect. Each attempt closes the connection before it. With a
+ * shorter time, that could happen before the first picture arrives, because some cameras rarely
+ * send a keyframe.
  */
 const RETRY_MS = 20_000
 

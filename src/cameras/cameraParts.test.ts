@@ -18,7 +18,8 @@ beforeEach(() => setActivePinia(createPinia()))
 
 test('a tile shows a badge while its own camera detects motion', async () => {
   const tile = mount(CameraWidget, { props: { cameraId: 7, cameraName: 'Gate' } })
-  // The list of cameras loads after the tile is mounted.
+  // The camera is added after the tile is mounted, because the list of cameras may load later than
+  // the tile.
   useCamerasStore().addCamera({ cameraId: '7', cameraName: 'Gate', deviceId: 'gate-device' })
   const shows = async (value: unknown, deviceId = 'gate-device', valueKey = 'motion_detected') => {
     dispatchHubEvent('device_value_changed', { deviceId, valueKey, value })
@@ -40,7 +41,7 @@ test('a tile shows a badge while its own camera detects motion', async () => {
   expect(tile.text()).not.toContain('MOTION')
   setHubLink('socket', false)
 
-  // A disconnected camera has no badge either, because it won't report the end of the motion.
+  // A disconnected camera has no badge, because it won't report the end of the motion.
   await shows(true)
   useCamerasStore().updateCamera('7', { connected: false })
   await tile.vm.$nextTick()

@@ -4,8 +4,8 @@ import { useCameraModal } from './useCameraModal'
 import { useCamerasStore } from './useCamerasStore'
 
 /**
- * Opens the live dialog of a camera, unless the camera is locked or in privacy mode. The list of
- * cameras has to be loaded first, because it contains this state.
+ * Opens the live dialog of a camera, unless the camera is locked or in privacy mode. To know that,
+ * the list of cameras has to be loaded first.
  */
 export async function openLiveDialog({
   cameraId,

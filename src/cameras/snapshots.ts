@@ -78,15 +78,15 @@ export function useCameraSnapshot(
   }
 
   /**
-   * Don't request pictures of disconnected cameras: the hub would wait long for each, and delay the
-   * pictures of the others.
+   * True if the camera is disconnected. Its picture is then only requested by `refresh()`, because
+   * the hub would wait long for the camera, and the pictures of other cameras would be delayed.
    */
   const isDisconnected = () => cameras.getCamera(unlockedId())?.connected === false
 
   async function loadPicture(isManual: boolean) {
     if (!cameraId() || document.hidden) return
     const isLatest = latest()
-    // The list has to be loaded first, because it says which cameras are secret.
+    // Load the list of cameras first, because it says which cameras are secret.
     await cameras.initialize()
     const id = isLatest() && (isManual || !isDisconnected()) && unlockedId()
     const picture = id && (await fetchSnapshot(id))

@@ -46,7 +46,7 @@ export const supportsPtz = (camera: Camera | undefined) =>
 export const supportsAudio = (camera: Camera | undefined) =>
   Boolean(camera?.hasAudio || camera?.has_audio)
 
-/** Returns the id of the camera that a device belongs to, if its record has one. */
+/** Returns the id of the camera that a device belongs to, if the device's record names one. */
 export function cameraIdOf(device: Device): string | undefined {
   const { camera, endpoint } = device as {
     camera?: { id?: string } | null

@@ -9,8 +9,8 @@ export interface CameraModalTarget {
 }
 
 /**
- * How long the dialog takes to fade out. `current` stays set until then, because the dialog still
- * shows the camera.
+ * How long the dialog takes to fade out. `current` is cleared only after this time, because the
+ * dialog still shows the camera while it fades out.
  */
 const FADE_MS = 300
 

@@ -5,8 +5,8 @@ import type { DeviceValueChange } from '@/devices/model/types'
 import { useCamerasStore } from './useCamerasStore'
 
 /**
- * Returns whether a camera detects motion, as its linked device reports it. `onReport` is called
- * with each report.
+ * Returns whether a camera detects motion. The camera's linked device (`deviceId`) reports when
+ * motion begins and ends. `onReport` is called with each report.
  */
 export function useCameraMotion(
   cameraId: () => string | number,

@@ -18,8 +18,8 @@ export function useFrozenVideo(
   const isWatched = computed(() => isPlaying.value && visibility.value === 'visible')
   let lastFrameCount: number | undefined
   /**
-   * The number of checks in a row that found no new frame. Checks are counted instead of seconds,
-   * because time also passes while the device sleeps and no frame can arrive.
+   * The number of checks in a row that found no new frame. If the time since the last frame was
+   * measured instead, every video would count as frozen when the device wakes up from sleep.
    */
   let checksWithoutFrame = 0
 

@@ -16,7 +16,7 @@ interface StreamEndpoints {
 }
 
 /**
- * Used if the hub names no ICE servers. ICE servers are only needed when the app is outside the
+ * The ICE servers to use if the hub names none. They are only needed when the app is outside the
  * home's network.
  */
 export const defaultIceServers = publicServices.iceServers.slice(0, 1)
@@ -48,8 +48,8 @@ export function useWhepStream(options: {
   source: () => Promise<StreamSource>
   /**
    * Opens the microphone, for doorphones. The microphone is closed together with the connection. To
-   * keep it off at first, return an empty stream. The connection then already has a place for the
-   * user's voice, and `enableMicrophone` calls this function again to add the voice.
+   * keep the microphone off at first, return an empty stream. `enableMicrophone` later calls this
+   * function again, and adds the user's voice to the same connection.
    */
   openMicrophone?: () => Promise<MediaStream | undefined>
   /** Called for each track, with the stream that it belongs to. */
@@ -96,8 +96,8 @@ export function useWhepStream(options: {
       const { whepUrl, iceServers } = await options.source()
       signal.throwIfAborted()
       newAttempt.microphone = await options.openMicrophone?.()
-      // The connection may have been closed while the browser was asking the user to allow the
-      // microphone.
+      // If the connection was closed while the browser asked the user to allow the microphone,
+      // close the microphone again.
       if (signal.aborted) closeMicrophone(newAttempt.microphone)
       signal.throwIfAborted()
       newAttempt.peer = openPeer(iceServers ?? defaultIceServers, newAttempt.microphone)
@@ -136,8 +136,8 @@ export function useWhepStream(options: {
   /** Opens the microphone if it was kept off when the stream began. */
   async function enableMicrophone() {
     const currentAttempt = attempt
-    // Without a peer there is no connection yet to which the voice could be added. If `connect` is
-    // running, it opens the microphone itself.
+    // Without a peer, there is no connection to which the user's voice could be added. If `connect`
+    // is still running, it opens the microphone itself.
     if (!currentAttempt?.peer) return
     const microphone = await options.openMicrophone?.()
     if (currentAttempt !== attempt) return closeMicrophone(microphone)

@@ -13,8 +13,8 @@ interface StreamStatus {
 
 const CHECK_MS = 10_000
 /**
- * How long the hub takes to receive the camera's stream again after a restart. The player
- * reconnects after this time.
+ * After the camera's stream was restarted, the hub needs about this long to receive it again. Only
+ * then does the player reconnect.
  */
 const RESTART_MS = 800
 

@@ -27,8 +27,9 @@ export function useCameraOrder() {
   const saving = ref(false)
   let initialList: readonly SortedCamera[]
   /**
-   * The lists that were sent since the last successful save. The hub may have stored one of them
-   * although its response was lost, so the next save takes them into account.
+   * The lists that were sent since the last successful save. If only the response to a save was
+   * lost, the hub has stored one of these lists. The next save then needs them to tell the user's
+   * own changes from those of other users.
    */
   let sentLists: (readonly SortedCamera[])[]
 

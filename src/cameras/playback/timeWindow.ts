@@ -41,7 +41,7 @@ export function hourMarks(window: TimeWindow): Date[] {
   return marks
 }
 
-/** Joins files that follow each other without a gap. */
+/** Joins the files of a recording: those with no more than `MAX_GAP_MS` between them. */
 function joinSegments(segments: readonly TimelineSegment[]) {
   const stretches: { from: number; to: number }[] = []
   const files = segments
@@ -57,9 +57,9 @@ function joinSegments(segments: readonly TimelineSegment[]) {
 }
 
 /**
- * Returns the time to play after a click on the timeline. Most recordings are too narrow to hit, so
- * a click may miss a recording by up to `reach` milliseconds. Playback then starts at the
- * recording's beginning, or `reach` before the click if that is later.
+ * Returns the time to play after a click on the timeline. Most recordings are too narrow to be hit
+ * exactly. So if a click misses a recording by up to `reach` milliseconds, playback starts within
+ * the recording: `reach` before the click, but not before the recording begins.
  */
 export function seekTimeFor(time: number, segments: readonly TimelineSegment[], reach: number) {
   const nearest = joinSegments(segments)

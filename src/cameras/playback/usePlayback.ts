@@ -35,17 +35,18 @@ export function usePlayback() {
 
   let videos: VideoTable = new Map()
   /**
-   * The ids of the cameras whose recordings should be shown. If a camera's timeline is still
-   * loading, its video appears when the timeline has loaded.
+   * The ids of the cameras that were selected at the last jump or start of playback. As soon as the
+   * timeline of such a camera has loaded, its video appears. A camera that was added later appears
+   * after the next jump or start.
    */
   const shownCameras = new Set<string>()
   /** By camera id: the value of `currentTime` when the camera's timeline was last requested. */
   const requestedTimes = new Map<string, number>()
 
   /**
-   * When `currentTime` was last set. During playback, that happens only once a second, but the
-   * videos have to be synced more precisely. So `exactTime` adds the time that has passed since
-   * `movedAt`.
+   * The value of `performance.now()` when `currentTime` was last set. During playback,
+   * `currentTime` changes only once a second, which isn't precise enough to sync the videos. So
+   * `exactTime` adds the time that has passed since `movedAt`.
    */
   let movedAt = 0
   const exactTime = () =>
@@ -145,6 +146,7 @@ export function usePlayback() {
 
   function seekTo(time: Date) {
     // If the new time is outside the loaded part of the timeline, remove the loaded recordings.
+    // Otherwise, the page would say "No recording at this time" until the new part has loaded.
     if (Math.abs(time.getTime() - exactTime()) > REACH_MS) segments.value = new Map()
     moveTo(time.getTime())
     for (const [cameraId, video] of videos) {

@@ -22,8 +22,8 @@ const videoStates = new WeakMap<HTMLVideoElement, VideoState>()
 const secondsInto = ({ start }: VideoState, moment: number) => Math.max(0, (moment - start) / 1000)
 
 /**
- * Loads a recording into a video element and seeks to the playhead. If the element already has this
- * recording, it only seeks after a jump of the playhead.
+ * Loads a recording into a video element and seeks to `moment`, the time of the playhead. If the
+ * element already has this recording, it seeks only if the playhead has jumped.
  */
 export function showRecording(
   video: HTMLVideoElement,

@@ -32,8 +32,8 @@ export const timeLabel = ({ startTime }: RecordingSegment) =>
   new Date(startTime).toLocaleTimeString(undefined, timeFormat)
 
 /**
- * Returns the local time of a recording, for its card below the heading of `day`. The heading is a
- * day in UTC. If the recording is from another day in local time, the date is added.
+ * Returns the local time of a recording. `day` is the UTC day in the heading above the recording.
+ * If the recording's local date is a different one, the date is added.
  */
 export function timeUnderHeading(day: string, segment: RecordingSegment): string {
   const start = new Date(segment.startTime)

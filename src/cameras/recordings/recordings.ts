@@ -64,9 +64,9 @@ export function downloadVideo(segment: RecordingSegment, address: string) {
   const link = document.createElement('a')
   link.href = address
   link.download = `recording_${segment.recordingEventId}_seg${segment.segmentNumber}.mp4`
-  // Browsers open a video from another origin instead of saving it. A new window keeps the video
-  // from replacing the app. Videos from the page's own origin are saved. They get no new window,
-  // because Safari would block it.
+  // `download` only works for videos from the page's own origin. The browser opens any other video,
+  // so open it in a new window, where it doesn't replace the app. Videos that are saved get no new
+  // window, because Safari would block the window.
   if (link.origin !== window.location.origin) link.target = '_blank'
   link.click()
 }

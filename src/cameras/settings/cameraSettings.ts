@@ -3,7 +3,7 @@ import { getRuntimeConfig } from '@/core/runtimeConfig'
 import { apiSend } from '@/core/transport'
 import { readStoredSettings } from './storedSettings'
 
-/** Defaults for new cameras, and settings that apply to all of them. */
+/** Defaults for new cameras, and settings that apply to all cameras. */
 export interface CameraIntegrationSettings {
   default_username: string
   default_password: string

@@ -15,8 +15,8 @@ export function formatRawValue(value: unknown): string {
 }
 
 /**
- * Four bytes can be a float or an integer. If they would be a larger float than this, they are read
- * as an integer.
+ * Four bytes can be a float or an integer, and the value doesn't say which. If the float would be
+ * larger than this, the bytes are read as an integer.
  */
 const MAX_FLOAT = 1e10
 

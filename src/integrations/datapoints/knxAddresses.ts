@@ -17,7 +17,10 @@ export function knxAddressOf(record: object): KnxAddressRow {
   const fields = record as Record<string, unknown>
   const first = (...names: string[]) => names.map((name) => fields[name]).find(Boolean)
   const text = (...names: string[]) => String(first(...names) ?? '')
-  /** If the record has both names, the value of the newer name is used, even if it is `false`. */
+  /**
+   * Returns a field that is true or false. If the record has the field under both names, the newer
+   * name counts, even if its value is `false`.
+   */
   const flag = (name: string, older: string) => (fields[name] ?? fields[older]) === true
   return {
     id: text('id', 'knx_address_id'),
@@ -29,8 +32,8 @@ export function knxAddressOf(record: object): KnxAddressRow {
     isReadOnly: flag('isReadOnly', 'is_read_only'),
     readOnStart: flag('readOnStart', 'read_on_start'),
     cyclicalRead: Number(first('cyclicalRead', 'cyclical_read') ?? 0),
-    // Not read by `first`, because that skips `false` and 0, such as the value of a lamp that is
-    // off.
+    // Not read with `first`, which skips `false` and 0. These can be real values, such as that of a
+    // lamp that is off.
     currentValue: fields.currentValue,
     lastUpdated: first('lastUpdated', 'last_updated'),
   }

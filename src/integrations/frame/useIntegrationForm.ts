@@ -48,8 +48,8 @@ export function useIntegrationForm<F extends object>(
   })
 
   /**
-   * Saves the form. If the user is still typing in a field, pass its name as `unfinishedField`, so
-   * that it is left out.
+   * Saves the form. `unfinishedField` is the name of a field in which the user is still typing. Its
+   * half-typed value isn't saved.
    */
   const save = (unfinishedField?: keyof F) =>
     oneSaveAtATime(async () => {

@@ -8,8 +8,8 @@ import { requestErrorText } from './requestErrorText'
 const CONNECT_MS = 2000
 
 /**
- * Returns a function that makes the hub reconnect. If that fails, it shows a toast instead of
- * throwing, because the settings were saved before and stay saved.
+ * Returns a function that makes the hub reconnect. If that fails, it shows a toast but doesn't
+ * throw, because the caller would then report that the settings couldn't be saved.
  */
 export function useReconnect(integrationId: string) {
   const toast = useToast()

@@ -7,7 +7,7 @@ import type { IntegrationRecord } from '../frame/integrations'
 
 export interface MatterBridgeStatus {
   running: boolean
-  /** At least one controller has paired with it. */
+  /** True if at least one controller has paired with the bridge. */
   commissioned: boolean
   fabricCount: number
   deviceCount: number

@@ -2,7 +2,7 @@ import { parseRecords, isRecord } from '@/core/parseRecords'
 
 /**
  * Returns the list in a response. Some hubs send the list itself, others an object with the list in
- * its field `name`. If there is none, the list is empty.
+ * its field `name`. If the response has no list, an empty one is returned.
  */
 export function listFromResponse<T extends object>(
   answer: unknown,

@@ -52,7 +52,7 @@ export interface ZigbeeGroup {
 
 export interface ZigbeeAdapter {
   path: string
-  /** The hub recognises it as a Zigbee adapter. */
+  /** True if the hub recognises this as a Zigbee adapter. */
   identified?: boolean
   description?: string
   vendorId?: string

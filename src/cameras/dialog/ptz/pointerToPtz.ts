@@ -11,7 +11,7 @@ interface Size {
  */
 const DRAG_SPEED = 6
 
-// Adding 0 turns -0 into 0.
+// After a drag straight up or down, `-x` is -0. Adding 0 turns it into 0.
 const clampToOne = (part: number) => Math.max(-1, Math.min(part, 1)) + 0
 
 /**

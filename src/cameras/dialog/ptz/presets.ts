@@ -21,10 +21,10 @@ export async function readPresets(cameraId: CameraId): Promise<PtzPreset[]> {
 }
 
 /**
- * Returns a function that saves the camera's current position under a name. That takes two
- * requests: the camera saves the position, then the hub stores its name. If the second request
- * fails, the next call first deletes the position from the camera. Otherwise, the name would
- * already be taken.
+ * Returns a function that saves the camera's current position under a name. First the camera saves
+ * the position, then the hub stores its name. If only the camera has saved, the next call first
+ * deletes that position. Otherwise, the camera would refuse to save a second position with the same
+ * name.
  */
 export function createPresetSaver(cameraId: CameraId) {
   const path = apiPath`/cameras/${cameraId}/ptz/presets`

@@ -2,8 +2,8 @@ import { promiseTimeout } from '@vueuse/core'
 import { latestWins, withTimeout } from '@/core/async'
 
 /**
- * How long a request to go to a preset or point waits for earlier moves. After this time, they are
- * treated as lost.
+ * How long a request to go to a preset or point waits for the responses to earlier moves. After
+ * this time, the moves count as lost.
  */
 const MOVE_TIMEOUT_MS = 5000
 /**
@@ -83,8 +83,8 @@ function trackPtzRequests() {
 const requestsByCamera = new Map<string, ReturnType<typeof trackPtzRequests>>()
 
 /**
- * Returns the tracker of a camera. All controls of the camera share it, because it has to know all
- * requests.
+ * Returns the tracker of a camera. The joystick, the picture and the presets have to share it,
+ * because a request from one of them may have to wait for a request from another.
  */
 export function ptzRequestsOf(cameraId: string | number) {
   const id = String(cameraId)

@@ -71,8 +71,8 @@ export const formOfCamera = (camera: CameraWithSettings): CameraForm => ({
 })
 
 /**
- * Returns the form with the password to send: the one that the user has typed, or else the one in
- * the hub's record.
+ * Returns the form with the password to send. If the user hasn't typed a password, the one in the
+ * hub's record is sent.
  */
 export const withPassword = (form: CameraForm, stored?: string): CameraForm => ({
   ...form,

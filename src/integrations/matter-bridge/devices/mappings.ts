@@ -1,6 +1,9 @@
 import type { BridgeDeviceType, HubValue, ValueMapping } from './bridgeDevices'
 
-/** Returns the default mappings of a device type, linked to the values of this device. */
+/**
+ * Returns the default mappings of a device type. Each is linked to the device's value with the same
+ * key, if there is one.
+ */
 export function defaultMappings(
   types: readonly BridgeDeviceType[],
   type: string,

@@ -63,7 +63,8 @@ export function usePermitJoin(integrationId: string, reloadNodes: () => void) {
     },
 
     /**
-     * Closes the network. If the request fails, the network closes by itself after `JOIN_SECONDS`.
+     * Closes the network. If the request fails, the error is only logged, because the network
+     * closes by itself after `JOIN_SECONDS`.
      */
     async close() {
       if (pairing.stopping) return

@@ -20,8 +20,9 @@ interface ModeRun {
   /** False as soon as the mode is stopped. */
   isActive: boolean
   /**
-   * Resolves when the hub has responded to the start. If the mode was stopped meanwhile, it
-   * resolves after the stop has been sent once more.
+   * Resolves when the hub has responded to the start, and to the repeated stop if the mode was
+   * stopped meanwhile. The next start of the mode waits for this promise, because the repeated stop
+   * could otherwise end the new run.
    */
   startCompleted?: Promise<void>
 }
@@ -37,15 +38,15 @@ export interface KeyRequest {
 }
 
 /**
- * Adds devices to the Z-Wave network (inclusion) and removes them (exclusion). While one of these
- * modes is on, the controller accepts any device nearby. So a mode that was started here is stopped
- * when the tab closes.
+ * Adds devices to the Z-Wave network (inclusion) and removes them (exclusion). A mode that was
+ * started here is stopped when the tab closes, because any device nearby could join or leave the
+ * network while the mode is on.
  */
 export function usePairing(integrationId: string, onFinished: () => void) {
   const pairing = reactive({
     including: false,
     excluding: false,
-    /** The hub was asked to stop the mode, and hasn't responded yet. */
+    /** True after the hub was asked to stop the mode, until it responds. */
     stopping: { including: false, excluding: false },
     /** The hub's last message about the progress. */
     status: '',
@@ -53,11 +54,11 @@ export function usePairing(integrationId: string, onFinished: () => void) {
     refusal: '',
     /**
      * True if the hub has refused to start a mode, probably because another user has left a mode
-     * on.
+     * on. The tab then offers to stop all modes.
      */
     isBusy: false,
     isStoppingAll: false,
-    /** The hub is asking which security classes the new device may have. */
+    /** True while the hub waits for the user to choose the security classes of the new device. */
     isGranting: false,
     keyRequest: null as KeyRequest | null,
 
@@ -124,8 +125,8 @@ export function usePairing(integrationId: string, onFinished: () => void) {
       if (!isHubUnavailable(error)) return
       run.isActive = false
     }
-    // Stop again, because the first stop may have reached the hub before the start. This is also
-    // needed if the start got no response: the hub may have received it.
+    // The mode may be on although the app shows it as off: the stop may have reached the hub before
+    // the start, or only the response to the start was lost. So stop it again.
     if (!run.isActive) await sendCommand(stop)
   }
 
