@@ -11,9 +11,9 @@ import { drawView, FILM_SECONDS, VIEW, viewNames } from '../home/drawings/camera
 
 const FRAMES_PER_SECOND = 12
 /**
- * Bits per second. `start` is for the first frame, which is a complete picture. Later frames need
- * less, because they only contain what moves: `open` in ordinary films, `private` in pixelated
- * ones.
+ * Bits per second. `start` is for the first frame, which is a complete picture. Later frames
+ * contain only what moves, so they need less: `open` is for ordinary films, `private` for the
+ * pixelated films of cameras in privacy mode.
  */
 const BITRATE = { start: 3_000_000, open: 38_000, private: 10_000 }
 

@@ -181,7 +181,7 @@ const category = (type: string) =>
         : 'timer'
 
 /**
- * Returns the automations that are bound to values of this device, in the form in which clients get
+ * Returns the bindings of automations to this device's values, in the form in which clients get
  * them.
  */
 export const bindingsOf = (device: SentDevice, all: SentAutomation[]) =>

@@ -8,8 +8,8 @@ import { parseCron } from '../routineRules'
 export const LONGEST_RUN = 24 * 3600
 
 /**
- * Adds the routes for one kind of a zone's devices, such as its sensors. `path` is the name of this
- * kind in the URL.
+ * Adds the routes that add devices to a zone and remove them. `name` is the service's part of the
+ * URL, and `path` that of the devices, such as `water-sources`.
  */
 export function addDeviceRoutes(
   { api, home }: Hub,

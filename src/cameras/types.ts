@@ -1,9 +1,6 @@
 import type { Device } from '@/devices/model/types'
 
-/**
- * A camera, as the hub describes it. Records keep all fields that the hub sends, including those
- * not listed here.
- */
+/** A camera, as the hub describes it. */
 export interface Camera {
   cameraId: string
   cameraName: string

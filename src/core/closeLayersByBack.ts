@@ -223,9 +223,9 @@ export function closeLayersByBack(router: Router): void {
     void nextTick(updateSpareEntry)
   }
   router.afterEach((_to, _from, failure) => {
-    // The router has opened another page while `history.go` was still at work. `popstate` events
-    // with a lower position than the new page's are then caused by `history.go`, so don't count
-    // them as presses of Back.
+    // The router opened another page while the browser was still being sent back to the old one.
+    // The next `popstate` belongs to that move. With `at` at minus infinity, `trackReturn` doesn't
+    // count the event as a press of Back.
     if (returnMove && !failure) returnMove.at = Number.NEGATIVE_INFINITY
     goOn()
   })

@@ -41,7 +41,6 @@ export function liveList<T extends object>(options: Options<T>) {
   const log = changeLog()
   const { list, ...records } = recordList<T>(log, options.key, options.insertRecord)
   const loading = ref(false)
-  /** True once the list has been loaded. */
   const loaded = ref(false)
   const error = ref<string | null>(null)
   const isFresh = ref(false)

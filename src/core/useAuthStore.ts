@@ -128,8 +128,9 @@ export const useAuthStore = defineStore('auth', () => {
     refreshToken.value = signIn.refreshToken
     user.value = signIn.user
     storeTokenHub()
-    // Store the refresh token first. Otherwise other tabs would take the new user's access token
-    // for a renewed token of their own user.
+    // Other tabs notice each write separately, and recognise a new user by the refresh token. So
+    // store that token first. Otherwise the other tabs would adopt the new access token for their
+    // old user.
     storeToken('refreshToken', signIn.refreshToken)
     storeToken('accessToken', signIn.accessToken)
     storeHubId(null)

@@ -91,8 +91,8 @@ test('after a lost save the next form loads the record from the hub, and reports
   await next.reload()
   expect([next.loaded, next.record.delay]).toEqual([true, 60])
 
-  // The previous form has loaded the record but not saved it, so the list may still show the old
-  // values. The next form has to load the record again.
+  // Until a save succeeds, every new form loads the record first, because the values with which the
+  // form was opened may be outdated.
   const last = open('/zones/hall')
   await vi.waitFor(() => expect([last.loaded, last.record.delay]).toEqual([true, 60]))
   await last.save(put)

@@ -34,7 +34,7 @@ export function widgetActions(
     if (dashboardId === null) return undefined
     const isOpen = () => openDashboardId() === dashboardId
     return logAndRethrow('Error adding widget:', async () => {
-      // Only this request needs field names in snake_case.
+      // Unlike the other widget requests, this one needs field names in snake_case.
       const request = apiSend<object>('POST', apiPath`/dashboards/${dashboardId}/widgets`, {
         widget_type: widgetType,
         widget_config: { ...config, ...newWidgetPlace(widgetType, config, position) },

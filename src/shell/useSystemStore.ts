@@ -20,8 +20,8 @@ export const useSystemStore = defineStore('system', () => {
     imageUrl.value = undefined
   })
 
-  // `DefaultLayout` loads the name and picture only once, when it is created. After the user has
-  // switched to another hub, they have to be loaded again.
+  // The name and picture are reset when a session ends. `DefaultLayout` would load those of the
+  // next hub only after up to ten minutes.
   onSessionStart(() => void load())
 
   async function load() {

@@ -56,7 +56,6 @@ function hubOf(rawHub: RawHub): CloudHub {
 export const isSameUser = (one: unknown, other: unknown): boolean =>
   String(one ?? '') === String(other ?? '')
 
-/** Returns the role that this user has in a shared hub. */
 export const roleAt = (hub: CloudHub, userId: string | undefined): string =>
   hub.shares.find((share) => isSameUser(share?.userId, userId))?.role ?? 'viewer'
 

@@ -11,7 +11,6 @@ export interface DeviceForm {
   speechFullName: string | null
   speechShortName: string | null
   integrationId: string
-  /** Null if the device isn't in a room. */
   roomId: string | null
   /** The id of the device's class. */
   deviceType: string

@@ -1,6 +1,6 @@
 /**
- * The fields of the integration's record that the media settings use. Other fields must stay
- * unchanged.
+ * The fields that the media settings use of the integration's `config`. The hub stores `config` as
+ * a whole, so a save has to send back its other fields too.
  */
 export interface MediaIntegration {
   id: string

@@ -161,7 +161,6 @@ export class AudioRecorder extends Emitter<RecorderEvents> {
     console.log('[AudioRecorder] Recording cancelled')
   }
 
-  /** Closes the microphone and drops the recording. */
   cleanup(): void {
     closeMicrophone(this.audioStream ?? undefined)
     this.audioStream = null
