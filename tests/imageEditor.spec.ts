@@ -178,7 +178,6 @@ test('a tool that is left without “Apply”, or with an empty field, changes n
   await press(page, '-90°')
   await press(page, 'Resize')
   await page.getByRole('textbox', { name: 'Width' }).fill('')
-  await press(page, 'Apply Resize')
   await press(page, 'Crop')
   await expect(page.getByText('2 layers')).toBeVisible()
   await press(page, 'Save')

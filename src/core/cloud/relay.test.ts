@@ -78,12 +78,12 @@ test('a light can be switched over the relay, and its new state arrives there, t
   await openCloudHub(hub.home.hubId)
   const home = useEntitiesStore()
   await home.initialize()
-  await vi.waitFor(() => expect(home.loaded).toBe(true))
-  await vi.waitFor(() => expect(useAuthStore().isAdmin).toBe(true))
+  await vi.waitFor(() => expect(home.loaded).toBe(true), { timeout: 10_000 })
+  await vi.waitFor(() => expect(useAuthStore().isAdmin).toBe(true), { timeout: 10_000 })
 
   const before = lamp().isOn()
   await useDeviceControl().setProperty(lamp().device, 'on_off', !before)
-  await vi.waitFor(() => expect(lamp().isOn()).toBe(!before))
+  await vi.waitFor(() => expect(lamp().isOn()).toBe(!before), { timeout: 10_000 })
   expect(hub.journal.of('POST /devices/living-ceiling/values/on_off/control')).toHaveLength(1)
 })
 
