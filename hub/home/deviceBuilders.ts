@@ -155,8 +155,8 @@ export const speaker = (id: string, name: string, volume: number) =>
   )
 
 /**
- * Returns the addresses of a device's pictures: one of the device itself, and `levels` further ones
- * of its states, such as a shutter that is closed more and more.
+ * Returns the addresses of a device's pictures. `levels` is the number of further pictures, which
+ * show its states: with 4, a shutter is a quarter, half, three quarters and fully closed on them.
  */
 export const pictureUrls = (id: string, levels = 0) => ({
   thumbnailUrl: `/api/pictures/devices/${id}`,

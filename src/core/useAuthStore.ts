@@ -352,8 +352,9 @@ export const useAuthStore = defineStore('auth', () => {
   }
 
   /**
-   * Returns the reason for ending the session after a failed request. If another hub has refused
-   * the token, because the device isn't at home, the session is only interrupted.
+   * Returns the reason for ending the session after a failed request. In another network, another
+   * hub may have the home's address and refuse the token. The reason is then `HUB_UNREACHABLE`, so
+   * that the session continues when the device is back in the home's network.
    */
   async function reasonToEnd(error: unknown): Promise<SignOutReason> {
     const reason = signOutReasonOf(error)

@@ -54,8 +54,8 @@ export function createExchange(send: (request: RelayRequest) => void) {
   }
 
   /**
-   * Sends a request and waits for its response. A slow request has no timeout, and fails only when
-   * the relay closes.
+   * Sends a request and waits for its response. A slow request has no timeout, but it still
+   * fails when the relay closes.
    */
   function sendAndWait(request: Omit<RelayRequest, 'id'>, slow = false): Promise<RelayAnswer> {
     const id = `req_${Date.now()}_${Math.random().toString(36).slice(2, 10)}`

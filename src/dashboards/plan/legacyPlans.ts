@@ -78,8 +78,8 @@ export const isPercentPlacement = (config: WidgetConfig | undefined) =>
   isSet(config?.xPct) && !isSet(config?.x)
 
 /**
- * Adds a widget's place in percent to its settings. The place in pixels isn't removed, and the
- * widget is still drawn there.
+ * Adds a widget's position and size in percent to its settings. `x` and `y` stay as they are, and
+ * the widget is still drawn at these pixels.
  */
 export function migrateWidgetToPercent({ widgetConfig }: StoredWidget, size: Canvas): WidgetPatch {
   const percent = (value: unknown, of: number, fallback: number) =>

@@ -6,12 +6,13 @@ import type {
   DeviceAutomation,
 } from './deviceAutomations'
 
-/** A device value that is bound to a role, or null if none is chosen yet. */
+/** The device value that the user has chosen in a field of the form, or null if none. */
 export type BindingSlot = Partial<ValueSelection> | null
 
 /**
- * The bound values by role. Most roles have one slot. For the roles in `listRoles`, the user can
- * add more slots.
+ * The chosen device values by role, which is what the automation uses them for, such as `trigger`
+ * or `output`. Most roles have one field. For the roles in `listRoles`, the user can add more
+ * fields.
  */
 export type Bindings = Record<string, BindingSlot[]>
 

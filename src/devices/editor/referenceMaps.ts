@@ -24,7 +24,7 @@ export interface ReferenceMaps {
   statusMatter: ReferenceMap<MatterReferenceConfig>
 }
 
-/** The integrations whose datapoints the list of values can link to. */
+/** The integrations for which the device editor's list of values has inputs for links. */
 export type Bus = 'knx' | 'matter'
 export type LinkSide = 'control' | 'status'
 export type BusReferenceConfig = KnxReferenceConfig | MatterReferenceConfig

@@ -17,8 +17,9 @@ export function matchesSearch(device: PickerDevice, search: string): boolean {
 }
 
 /**
- * Returns the devices under their rooms and areas, as one flat list of rows. Areas are sorted by
- * name, and devices without an area come last. Rooms and devices keep the order of `devices`.
+ * Returns one list with a row for each area, followed by a row for each of its rooms, followed by
+ * the room's devices. Areas are sorted by name. Rooms come in the order in which `devices` first
+ * mentions them. Devices without a room or area come last.
  */
 export function deviceTree(
   devices: readonly PickerDevice[],

@@ -42,9 +42,9 @@ export const useAudioZonesStore = defineStore('audioZones', () => {
   const initialize = () => load()
 
   /**
-   * Selects a zone. Use `applyChange`, because a list that is still being loaded may not contain a
-   * zone that was just created. `onLoaded` would then select another zone, and `applyChange`
-   * selects the new one again.
+   * Selects a zone. If the list is being loaded at that moment, the response may lack a zone that
+   * was just created, and `onLoaded` then selects the first zone instead. `applyChange` undoes that
+   * by selecting the chosen zone again.
    */
   const setActiveZone = (zoneId: string | null) =>
     zoneList.applyChange(() => {

@@ -2,8 +2,8 @@ import { promiseTimeout } from '@vueuse/core'
 import { latestWins, withTimeout } from '@/core/async'
 
 /**
- * How long a request to go to a preset or point waits for the responses to earlier moves. After
- * this time, the moves count as lost.
+ * Before the camera is sent to a preset or point, `goTo` waits for the responses to earlier moves,
+ * but no longer than this.
  */
 const MOVE_TIMEOUT_MS = 5000
 /**

@@ -97,8 +97,8 @@ test("the camera stops however a drag ends, and isn't centred", () => {
   hand('cancel', 240, 100)
   expect(sentCommands()).toEqual([['stop']])
 
-  // The browser cancels the drag to scroll the page, before the camera has moved. So there is
-  // nothing to stop.
+  // If the browser cancels a touch that hasn't moved yet, no command is sent: the camera isn't
+  // moving, and the touch wasn't a click.
   hand('down', 200, 100)
   hand('cancel', 200, 100)
   expect(sentCommands()).toEqual([])

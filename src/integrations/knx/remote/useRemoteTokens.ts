@@ -23,7 +23,10 @@ export function remainingLabel(seconds: number): string {
   return seconds < 3600 ? `${Math.floor(seconds / 60)}m` : `${Math.floor(seconds / 3600)}h`
 }
 
-/** Holds the tokens that were created since the tab was opened. They are never stored. */
+/**
+ * Creates tokens for remote access, and lists them. The list isn't stored, so it is empty again
+ * after the user has left the integration's tab "Remote Access".
+ */
 export function useRemoteTokens(integrationId: string) {
   const now = useNow({ interval: 1000 })
   const activeTokens = ref<RemoteToken[]>([])

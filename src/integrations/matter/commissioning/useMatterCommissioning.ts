@@ -39,8 +39,8 @@ export function useMatterCommissioning(integrationId: string) {
     status,
 
     /**
-     * Adds a device to the phone's own Matter home. The hub doesn't have the device yet, so the
-     * final message names `nextStep`, the option with which the user adds the device to the hub.
+     * Adds a device to the phone's own Matter home, but not to the hub. The message after a success
+     * tells the user which option adds it to the hub: `nextStep` is the text of that option.
      */
     addByPhone: (nextStep: string) =>
       runOnce('Opening system Matter dialog…', async () => {

@@ -62,7 +62,8 @@ export function usePhotoPages(
 
   /**
    * Loads the first `count` pages again. The photos after them stay in the list, so that the user
-   * doesn't lose their place.
+   * doesn't lose their place. They are removed only if the last loaded photo wasn't in the list:
+   * other photos may then be missing between it and them.
    */
   const reloadPages = (errorRef: typeof error, count: number) =>
     load(errorRef, numbersUpTo(count), (first, pages) => {
@@ -77,9 +78,9 @@ export function usePhotoPages(
   const reload = () => reloadPages(error, 1)
 
   /**
-   * Refreshes all loaded pages, because other users may have deleted any photo, or added more
-   * photos than fit on one page. This happens in the background: if it fails, the photos stay, and
-   * no error is shown.
+   * Loads the list's pages again, because other users may have deleted any photo, or added more
+   * photos than fit on one page. If that fails, the photos stay, and the error is shown only if
+   * there are none. It does nothing while another load is running, or while `moreError` is shown.
    */
   function reread() {
     if (loading.value || moreError.value) return

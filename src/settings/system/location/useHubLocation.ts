@@ -31,7 +31,8 @@ export function useHubLocation(): SettingsForm<HubLocation> {
 }
 
 /**
- * Returns the form's fields that have a value. Other fields that the hub has sent aren't sent back.
+ * Returns the fields to save. It leaves out empty ones, and fields of the hub's record that this
+ * form doesn't have.
  */
 const filledFields = (location: HubLocation) =>
   Object.fromEntries(
