@@ -7,6 +7,7 @@ import { normalizeDevice, normalizeRoom } from '@/devices/model/normalizers'
 import { useEntitiesStore } from '@/devices/model/useEntitiesStore'
 import DeviceButtonCard from './DeviceButtonCard.vue'
 import DeviceControlCard from './DeviceControlCard.vue'
+import DeviceControlConfig from './DeviceControlConfig.vue'
 import DeviceIconConfig from './DeviceIconConfig.vue'
 import StatusCard from './StatusCard.vue'
 import TimeCard from './TimeCard.vue'
@@ -86,4 +87,11 @@ test('a settings form edits a copy, and keeps settings that it does not know', a
   edited.order.of = 'this kind'
   expect(edited).toEqual({ id: 'lamp', showLabel: false, col: 3, order: { of: 'this kind' } })
   expect(config.order.of).toBe('another kind')
+})
+
+test('a settings form shows the default of a setting whose stored value has the wrong type', () => {
+  const config = { id: 7, showDeviceName: 'yes', compactMode: null }
+  const form = mount(DeviceControlConfig, { props: { config } })
+  const edited = (form.vm as unknown as { localConfig: object }).localConfig
+  expect(edited).toEqual({ id: '7', showDeviceName: true, compactMode: false })
 })
