@@ -7,10 +7,10 @@ import { normalizeDevice, normalizeRoom } from '@/devices/model/normalizers'
 import { useEntitiesStore } from '@/devices/model/useEntitiesStore'
 import DeviceButtonCard from './DeviceButtonCard.vue'
 import DeviceControlCard from './DeviceControlCard.vue'
-import DeviceControlConfig from './DeviceControlConfig.vue'
 import DeviceIconConfig from './DeviceIconConfig.vue'
 import StatusCard from './StatusCard.vue'
 import TimeCard from './TimeCard.vue'
+import TimeConfig from './TimeConfig.vue'
 
 vi.mock('@/core/transport', () => ({ apiJson: vi.fn(async () => []) }))
 
@@ -90,8 +90,8 @@ test('a settings form edits a copy, and keeps settings that it does not know', a
 })
 
 test('a settings form shows the default of a setting whose stored value has the wrong type', () => {
-  const config = { id: 7, showDeviceName: 'yes', compactMode: null }
-  const form = mount(DeviceControlConfig, { props: { config } })
+  const config = { format: 24, showDate: 'yes', showSeconds: null }
+  const form = mount(TimeConfig, { props: { config } })
   const edited = (form.vm as unknown as { localConfig: object }).localConfig
-  expect(edited).toEqual({ id: '7', showDeviceName: true, compactMode: false })
+  expect(edited).toEqual({ format: '24', showDate: true, showSeconds: false })
 })

@@ -11,7 +11,7 @@ import type { WidgetConfig } from '../types'
  */
 export function useLocalConfig<T extends WidgetConfig>(
   config: () => WidgetConfig,
-  defaults: T,
+  defaults = {} as T,
 ): Ref<T & WidgetConfig> {
   const copy = () => fillDefaults<WidgetConfig>(copyOf(config() ?? {}), defaults) as T
   const localConfig = ref(copy()) as Ref<T>
