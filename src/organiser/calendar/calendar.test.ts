@@ -156,6 +156,11 @@ test('a new event has the selected day, and its end moves with its start', () =>
     allDay: true,
   })
 
+  // The dialog opens with an end an hour from now, which can be on the next day.
+  const beforeMidnight = { startAt: '2025-06-04T23:20', endAt: '2025-06-05T00:20' }
+  const allDay = { ...formOfSelection(beforeMidnight, 'family'), allDay: true }
+  expect(bodyOfForm(allDay, undefined).endAt).toBe(localTimestamp('2025-06-04T23:59:59'))
+
   const late = { ...form, allDay: false, startTime: '22:00', endTime: '23:30' }
   const later = { ...late, startDate: '2025-06-05', startTime: '23:00' }
   expect(endAfterMove(later, late)).toEqual({ endDate: '2025-06-06', endTime: '00:30' })
