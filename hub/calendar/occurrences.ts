@@ -1,5 +1,6 @@
 import { RRuleTemporal } from 'rrule-temporal'
 import { Temporal } from 'temporal-polyfill'
+import { firstDayOf } from '@/organiser/calendar/days'
 import type { CalendarEvent } from '@/organiser/calendar/types'
 
 export interface StoredEvent extends CalendarEvent {
@@ -14,9 +15,8 @@ type Time = Temporal.ZonedDateTime
 
 export const isDay = (text: string) => /^\d{4}-\d\d-\d\d$/.test(text)
 
-/** Parses a time. A date without a time means midnight in the hub's time zone. */
-export function timeOf(text: string): Time {
-  const zone = Temporal.Now.timeZoneId()
+/** Parses a time. A date without a time means midnight in `zone`, by default the hub's time zone. */
+export function timeOf(text: string, zone = Temporal.Now.timeZoneId()): Time {
   return isDay(text)
     ? Temporal.PlainDate.from(text).toZonedDateTime(zone)
     : Temporal.Instant.from(text).toZonedDateTimeISO(zone)
@@ -30,19 +30,35 @@ export const textOf = (time: Time) => time.toInstant().toString()
  */
 export const durationBetween = (one: Time, other: Time) => one.until(other, { largestUnit: 'days' })
 
-export function ruleOf({ startAt, recurrence, moved = [] }: StoredEvent) {
+/**
+ * Returns the time zone in which an event repeats, or undefined for the hub's. An all-day event
+ * begins at midnight in the user's time zone, which for the hub can still be the day before. So it
+ * repeats in a time zone where it begins at midnight, otherwise it would get the wrong weekday.
+ */
+function zoneOf({ startAt, allDay }: StoredEvent): string | undefined {
+  const start = timeOf(startAt)
+  if (!allDay || start.equals(start.startOfDay())) return undefined
+  const offset = Date.parse(firstDayOf(startAt)) - start.epochMilliseconds
+  return (offset < 0 ? '-' : '+') + new Date(Math.abs(offset)).toISOString().slice(11, 16)
+}
+
+export function ruleOf(event: StoredEvent) {
+  const { startAt, recurrence, moved = [] } = event
+  const zone = zoneOf(event)
   return new RRuleTemporal({
     // The client sends the last day of a series as midnight, which would leave out the events of
     // that day. So the series ends a second before the next day.
     rruleString: (recurrence ?? '').replace(
       /UNTIL=(\d{4})(\d\d)(\d\d)T000000Z/,
       (_, year, month, day) => {
-        const end = timeOf(`${year}-${month}-${day}`).add({ days: 1 }).subtract({ seconds: 1 })
+        const end = timeOf(`${year}-${month}-${day}`, zone)
+          .add({ days: 1 })
+          .subtract({ seconds: 1 })
         return `UNTIL=${textOf(end).replace(/[-:]/g, '')}`
       },
     ),
-    dtstart: timeOf(startAt),
-    exDate: moved.map(timeOf),
+    dtstart: timeOf(startAt, zone),
+    exDate: moved.map((time) => timeOf(time, zone)),
   })
 }
 

@@ -4,6 +4,7 @@ import { nextTick, ref } from 'vue'
 import { parseNumber, snapToStep } from './numbers'
 import UiButton from './UiButton.vue'
 import UiNumberField from './UiNumberField.vue'
+import UiPasswordField from './UiPasswordField.vue'
 import UiSearchField from './UiSearchField.vue'
 import UiSelect from './UiSelect.vue'
 import UiSlider from './UiSlider.vue'
@@ -106,6 +107,20 @@ describe('UiNumberField', () => {
 })
 
 describe('a field', () => {
+  it('ignores an Enter that only confirms a word of an input method', async () => {
+    for (const component of [UiTextField, UiPasswordField, UiNumberField]) {
+      const field = mount(component)
+      const press = (keyCode: number, isComposing = false) =>
+        field.get('input').trigger('keydown', { key: 'Enter', keyCode, isComposing })
+      await press(13, true)
+      // This is how Safari reports it.
+      await press(229)
+      expect(field.emitted('enter')).toBeUndefined()
+      await press(13)
+      expect(field.emitted('enter')).toHaveLength(1)
+    }
+  })
+
   it('connects label, hint and error with its control', async () => {
     const field = mount(UiTextField, {
       props: { label: 'Name', hint: 'As on the door' },

@@ -1,7 +1,7 @@
 import { expect, test, vi } from 'vitest'
 import { effectScope, nextTick, ref } from 'vue'
 import { contrastTextColor } from './colors'
-import { localStartOf, lastDayOf, firstDayOf } from './days'
+import { localStartOf, lastDayOf, firstDayOf, shiftDay } from './days'
 import { eventEntry } from './entries'
 import { bodyOfForm, endAfterMove, formOfEvent, formOfSelection } from './event/eventForm'
 import { useEventForm } from './event/useEventForm'
@@ -115,7 +115,8 @@ test('an all-day event keeps its day if it was saved in another time zone', () =
     ['2025-12-12', '2025-12-14', '2025-12-13'],
     ['2025-12-12T00:00:00.000Z', null, '2025-12-12'],
   ]
-  for (const zone of ['Europe/Ljubljana', 'America/Sao_Paulo', 'Europe/London']) {
+  const zones = ['Europe/Ljubljana', 'America/Sao_Paulo', 'Europe/London', 'Pacific/Auckland']
+  for (const zone of zones) {
     vi.stubEnv('TZ', zone)
     for (const [startAt, endAt, last] of spans) {
       expect([firstDayOf(startAt), lastDayOf(startAt, endAt)], zone).toEqual(['2025-12-12', last])
@@ -128,6 +129,35 @@ test('an all-day event keeps its day if it was saved in another time zone', () =
       form.value.startDate = '2025-12-20'
       expect(body().startAt).toBe(localTimestamp('2025-12-20T00:00'))
       scope.stop()
+    }
+  }
+  vi.unstubAllEnvs()
+})
+
+test('an all-day event has the same days in every time zone', () => {
+  const zones = [
+    'Pacific/Honolulu',
+    'America/Havana',
+    'America/St_Johns',
+    'Europe/Ljubljana',
+    'Asia/Kolkata',
+    'Pacific/Chatham',
+  ]
+  // In Havana, midnight doesn't exist on 9 March and exists twice on 2 November.
+  const days = ['2025-01-15', '2025-07-15', '2025-03-09', '2025-11-02']
+  const save = (day: string) => {
+    const form = formOfSelection({ startAt: day, allDay: true }, 'family')
+    return bodyOfForm({ ...form, endDate: shiftDay(day, 1) }, undefined)
+  }
+  for (const home of zones) {
+    for (const day of days) {
+      vi.stubEnv('TZ', home)
+      const { startAt, endAt } = save(day)
+      for (const zone of zones) {
+        vi.stubEnv('TZ', zone)
+        const seenDays = [firstDayOf(startAt), lastDayOf(startAt, endAt)]
+        expect(seenDays, `${home} from ${zone}`).toEqual([day, shiftDay(day, 1)])
+      }
     }
   }
   vi.unstubAllEnvs()
@@ -155,6 +185,11 @@ test('a new event has the selected day, and its end moves with its start', () =>
     endAt: localTimestamp('2025-06-10T23:59:59'),
     allDay: true,
   })
+
+  // The dialog opens with an end an hour from now, which can be on the next day.
+  const beforeMidnight = { startAt: '2025-06-04T23:20', endAt: '2025-06-05T00:20' }
+  const allDay = { ...formOfSelection(beforeMidnight, 'family'), allDay: true }
+  expect(bodyOfForm(allDay, undefined).endAt).toBe(localTimestamp('2025-06-04T23:59:59'))
 
   const late = { ...form, allDay: false, startTime: '22:00', endTime: '23:30' }
   const later = { ...late, startDate: '2025-06-05', startTime: '23:00' }

@@ -1,4 +1,4 @@
-import { addDays, addHours, format } from 'date-fns'
+import { addDays, addHours, format, startOfDay } from 'date-fns'
 
 /*
  * A day is a text such as 2026-01-31. The start and end of an all-day event can be days or
@@ -30,11 +30,14 @@ export const shiftDay = (day: string, days: number) => formatDay(addDays(parseDa
 
 /**
  * Returns the first day of an all-day event. A timestamp is midnight in the time zone where the
- * event was saved, which may not be this device's. So take the day whose local midnight is nearest.
+ * event was saved. If it isn't midnight on this device, take the UTC date 13:45 hours later, which
+ * is the right day for events that were saved anywhere from UTC−10 to UTC+13:45.
  */
 export function firstDayOf(startAt: string): string {
   if (DAY_ONLY.test(startAt)) return DAY.exec(startAt)![0]
-  return formatDay(addHours(parseDate(startAt), 12))
+  const start = parseDate(startAt)
+  if (+start === +startOfDay(start)) return formatDay(start)
+  return addHours(start, 13.75).toISOString().slice(0, 10)
 }
 
 /** Returns when an event begins, in local time. */

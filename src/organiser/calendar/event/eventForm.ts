@@ -130,8 +130,11 @@ export function bodyOfForm(form: EventForm, recurrence: string | undefined): Eve
 function spanOf({ allDay, startDate, startTime, endDate, endTime }: EventForm) {
   if (allDay) {
     // The form doesn't show the end date of an all-day event, so the user couldn't correct a wrong
-    // one. If the end date is before the start date, use the start date instead.
-    const lastDate = endDate < startDate ? startDate : endDate
+    // one. If the end date is before the start date, use the start date instead. Do the same if the
+    // end is at most an hour after the start, because a new event ends an hour from now, which late
+    // in the evening is the next day.
+    const isShort = +toDate(endDate, endTime) - +toDate(startDate, startTime) <= 3_600_000
+    const lastDate = endDate < startDate || isShort ? startDate : endDate
     return { start: toDate(startDate, '00:00'), end: endDate ? toDate(lastDate, '23:59:59') : null }
   }
   return {
