@@ -46,6 +46,26 @@ test('a tap on a camera’s tile shows live video, and closing it ends the strea
   expect(await countOpenConnections(page)).toBe(0)
 })
 
+for (const [servers, msid] of [
+  ['send picture and sound as two streams', 'a=msid:$1 $1'],
+  ['name no stream', 'a=msid:-'],
+] as const) {
+  test(`the picture is shown and has sound, also from servers that ${servers}`, async ({
+    page,
+  }) => {
+    await page.route('**/webrtc?*', async (route) => {
+      const response = await route.fetch()
+      const body = (await response.text()).replace(/a=msid:\S+ (\S+)/g, msid)
+      await route.fulfill({ response, body })
+    })
+    await tile(page).click()
+    const video = page.getByRole('dialog', { name: 'Front Door Camera' }).locator('video')
+    const width = () => video.evaluate((element: HTMLVideoElement) => element.videoWidth)
+    await expect.poll(width).toBeGreaterThan(0)
+    await expect(page.getByRole('button', { name: 'Unmute' })).toBeVisible()
+  })
+}
+
 test('a refused stream shows the error, and its requests carry no credentials', async ({
   page,
   hub,
