@@ -1,3 +1,4 @@
+import { writeFileSync } from 'node:fs'
 import type { Page } from '@playwright/test'
 import type { RunningHub } from '../hub/server'
 import { fingerOn } from './finger'
@@ -142,6 +143,21 @@ test('photos are uploaded, put into a new album, and deleted', async ({ page, hu
   await page.getByRole('alertdialog').getByRole('button', { name: 'Delete' }).click()
   await expect(page.getByRole('tab', { name: 'Albums' })).toBeVisible()
   await expect(page.getByText('Drawings')).toHaveCount(0)
+})
+
+test('an iPhone’s photos and films are uploaded, although Chromium doesn’t know their type', async ({
+  page,
+  hub,
+}, info) => {
+  await openGallery(page, hub)
+  const paths = ['IMG_1.HEIC', 'IMG_2.MOV', 'notes.txt'].map((name) => info.outputPath(name))
+  for (const path of paths) writeFileSync(path, 'any content')
+  const chooser = page.waitForEvent('filechooser')
+  await press(page, 'Upload')
+  await (await chooser).setFiles(paths)
+  const panel = page.getByRole('region', { name: /^Uploading 2 files/ })
+  await expect(panel).toContainText('✓ IMG_1.HEIC')
+  await expect(panel).toContainText('✓ IMG_2.MOV')
 })
 
 test('photos that others add don’t move those on the screen', async ({ page, hub }) => {
