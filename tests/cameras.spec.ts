@@ -1,8 +1,9 @@
-import type { Page } from '@playwright/test'
+import type { Page, Route } from '@playwright/test'
 import { trackConnections, countOpenConnections } from './connections'
 import type { RunningHub } from '../hub/server'
 import { fingerOn } from './finger'
 import { expect, signIn, waitUntilClickable, test as base } from './hub'
+import { sendSoundOnly } from './sendSoundOnly'
 
 /** Every test begins on the page of devices, filtered to cameras. */
 const test = base.extend({
@@ -324,9 +325,11 @@ test('a recording plays in place of the live picture', async ({ page, hub }) => 
   expect(lists()).toBe(2)
 
   const card = dialog.getByRole('listitem').first()
-  await page.route('**/*.webm', (route) => route.abort(), { times: 1 })
-  await card.getByRole('button', { name: 'Play' }).click()
-  await expect(dialog.getByText('This recording cannot be played')).toBeVisible()
+  for (const respond of [(route: Route) => route.abort(), sendSoundOnly]) {
+    await page.route('**/*.webm', respond, { times: 1 })
+    await card.getByRole('button', { name: 'Play' }).click()
+    await expect(dialog.getByText('This recording cannot be played')).toBeVisible()
+  }
   await card.getByRole('button', { name: 'Play' }).click()
   const film = dialog.locator('video[controls]')
   const time = () => film.evaluate((element: HTMLVideoElement) => element.currentTime)

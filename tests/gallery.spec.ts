@@ -3,6 +3,7 @@ import type { Page } from '@playwright/test'
 import type { RunningHub } from '../hub/server'
 import { fingerOn } from './finger'
 import { returnToTab, expect, signIn, waitUntilClickable, test } from './hub'
+import { sendSoundOnly } from './sendSoundOnly'
 
 const press = (page: Page, name: string) => page.getByRole('button', { name, exact: true }).click()
 const photo = (page: Page, name: string) =>
@@ -96,6 +97,16 @@ test('other users’ photos can only be viewed', async ({ page, hub }) => {
   for (const name of ['Edit', 'Share', 'Shared', '+ Album', 'Delete']) {
     await expect(page.getByRole('dialog').getByRole('button', { name, exact: true })).toHaveCount(0)
   }
+})
+
+test('a film whose picture the browser can’t decode isn’t just a black screen', async ({
+  page,
+  hub,
+}) => {
+  await openGallery(page, hub)
+  await page.route('**/gallery/hedgehog/file', sendSoundOnly)
+  await photo(page, 'Hedgehog').click()
+  await expect(page.getByText('Preview not available')).toBeVisible()
 })
 
 test('photos are uploaded, put into a new album, and deleted', async ({ page, hub }) => {
