@@ -72,7 +72,7 @@ async function playInBrowser(
     await element.value?.play()
   } catch (error) {
     console.warn('[BrowserPlayer] play() blocked:', error)
-    showIfBroken(item)
+    toastIfBroken(item)
   }
 }
 
@@ -80,7 +80,7 @@ async function playInBrowser(
  * Shows a toast if the browser can't play the current item. `play` also fails for other reasons, for
  * example if the user has chosen another item meanwhile.
  */
-function showIfBroken(item: MediaLibraryItem) {
+function toastIfBroken(item: MediaLibraryItem) {
   if (!element.value?.error || currentItem.value !== item) return
   useToast().error(`"${item.title}" can't be played now`)
 }
@@ -110,7 +110,7 @@ const resumeBrokenStream = singleFlight(async (brokenElement: HTMLMediaElement) 
     await brokenElement.play()
   } catch (error) {
     console.warn('[BrowserPlayer] The stream is gone:', error)
-    showIfBroken(item)
+    toastIfBroken(item)
   }
 })
 
