@@ -1,8 +1,9 @@
-import type { Page } from '@playwright/test'
+import type { Page, Route } from '@playwright/test'
 import { trackConnections, countOpenConnections } from './connections'
 import type { RunningHub } from '../hub/server'
 import { fingerOn } from './finger'
 import { expect, signIn, waitUntilClickable, test as base } from './hub'
+import { sendSoundOnly } from './sendSoundOnly'
 
 /** Every test begins on the page of devices, filtered to cameras. */
 const test = base.extend({
@@ -45,6 +46,26 @@ test('a tap on a camera’s tile shows live video, and closing it ends the strea
   await expect(dialog).toBeHidden()
   expect(await countOpenConnections(page)).toBe(0)
 })
+
+for (const [servers, msid] of [
+  ['send picture and sound as two streams', 'a=msid:$1 $1'],
+  ['name no stream', 'a=msid:-'],
+] as const) {
+  test(`the picture is shown and has sound, also from servers that ${servers}`, async ({
+    page,
+  }) => {
+    await page.route('**/webrtc?*', async (route) => {
+      const response = await route.fetch()
+      const body = (await response.text()).replace(/a=msid:\S+ (\S+)/g, msid)
+      await route.fulfill({ response, body })
+    })
+    await tile(page).click()
+    const video = page.getByRole('dialog', { name: 'Front Door Camera' }).locator('video')
+    const width = () => video.evaluate((element: HTMLVideoElement) => element.videoWidth)
+    await expect.poll(width).toBeGreaterThan(0)
+    await expect(page.getByRole('button', { name: 'Unmute' })).toBeVisible()
+  })
+}
 
 test('a refused stream shows the error, and its requests carry no credentials', async ({
   page,
@@ -304,9 +325,11 @@ test('a recording plays in place of the live picture', async ({ page, hub }) => 
   expect(lists()).toBe(2)
 
   const card = dialog.getByRole('listitem').first()
-  await page.route('**/*.webm', (route) => route.abort(), { times: 1 })
-  await card.getByRole('button', { name: 'Play' }).click()
-  await expect(dialog.getByText('This recording cannot be played')).toBeVisible()
+  for (const respond of [(route: Route) => route.abort(), sendSoundOnly]) {
+    await page.route('**/*.webm', respond, { times: 1 })
+    await card.getByRole('button', { name: 'Play' }).click()
+    await expect(dialog.getByText('This recording cannot be played')).toBeVisible()
+  }
   await card.getByRole('button', { name: 'Play' }).click()
   const film = dialog.locator('video[controls]')
   const time = () => film.evaluate((element: HTMLVideoElement) => element.currentTime)

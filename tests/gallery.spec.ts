@@ -1,7 +1,9 @@
+import { writeFileSync } from 'node:fs'
 import type { Page } from '@playwright/test'
 import type { RunningHub } from '../hub/server'
 import { fingerOn } from './finger'
 import { returnToTab, expect, signIn, waitUntilClickable, test } from './hub'
+import { sendSoundOnly } from './sendSoundOnly'
 
 const press = (page: Page, name: string) => page.getByRole('button', { name, exact: true }).click()
 const photo = (page: Page, name: string) =>
@@ -97,6 +99,16 @@ test('other users’ photos can only be viewed', async ({ page, hub }) => {
   }
 })
 
+test('a film whose picture the browser can’t decode isn’t just a black screen', async ({
+  page,
+  hub,
+}) => {
+  await openGallery(page, hub)
+  await page.route('**/gallery/hedgehog/file', sendSoundOnly)
+  await photo(page, 'Hedgehog').click()
+  await expect(page.getByText('Preview not available')).toBeVisible()
+})
+
 test('photos are uploaded, put into a new album, and deleted', async ({ page, hub }) => {
   await openGallery(page, hub)
   const drawing = '<svg xmlns="http://www.w3.org/2000/svg" width="40" height="30"/>'
@@ -142,6 +154,21 @@ test('photos are uploaded, put into a new album, and deleted', async ({ page, hu
   await page.getByRole('alertdialog').getByRole('button', { name: 'Delete' }).click()
   await expect(page.getByRole('tab', { name: 'Albums' })).toBeVisible()
   await expect(page.getByText('Drawings')).toHaveCount(0)
+})
+
+test('an iPhone’s photos and films are uploaded, although Chromium doesn’t know their type', async ({
+  page,
+  hub,
+}, info) => {
+  await openGallery(page, hub)
+  const paths = ['IMG_1.HEIC', 'IMG_2.MOV', 'notes.txt'].map((name) => info.outputPath(name))
+  for (const path of paths) writeFileSync(path, 'any content')
+  const chooser = page.waitForEvent('filechooser')
+  await press(page, 'Upload')
+  await (await chooser).setFiles(paths)
+  const panel = page.getByRole('region', { name: /^Uploading 2 files/ })
+  await expect(panel).toContainText('✓ IMG_1.HEIC')
+  await expect(panel).toContainText('✓ IMG_2.MOV')
 })
 
 test('photos that others add don’t move those on the screen', async ({ page, hub }) => {

@@ -1,5 +1,6 @@
 import type { Page } from '@playwright/test'
 import { expect, signIn, test } from './hub'
+import { sendSoundOnly } from './sendSoundOnly'
 
 const openTab = (page: Page, name: string) => page.getByRole('tab', { name }).click()
 
@@ -88,6 +89,26 @@ test('an interrupted stream resumes where it stopped, with a valid token', async
   await expect(bar.getByRole('button', { name: 'Pause' })).toBeVisible()
   await expect.poll(heard).toBeGreaterThan(stoppedAt)
   expect(tokens.at(-1)).not.toBe(tokens[0])
+})
+
+test('a toast says so if this device can’t play a song, or not the picture of a film', async ({
+  page,
+  hub,
+}) => {
+  await signIn(page, hub)
+  await page.route('**/late-ferry/stream*', (route) => route.fulfill({ body: 'no sound' }))
+  await page.route('**/hedgehog-at-night/stream*', sendSoundOnly)
+  await page.goto('/media')
+  await openTab(page, 'Library')
+  for (const [title, text] of [
+    ['Late Ferry', '"Late Ferry" can\'t be played now'],
+    ['Hedgehog at Night', 'This device can\'t show the picture of "Hedgehog at Night"'],
+  ] as const) {
+    const item = page.getByRole('listitem').filter({ hasText: title })
+    await item.hover()
+    await item.getByRole('button', { name: 'Play in browser' }).click()
+    await expect(page.getByText(text)).toBeVisible()
+  }
 })
 
 test('a song plays in a zone, and another one is queued after it', async ({ page, hub }) => {

@@ -9,6 +9,7 @@ import CameraModal from './dialog/CameraModal.vue'
 import PTZJoystick from './dialog/ptz/PTZJoystick.vue'
 import { useMotionEvents } from './dialog/useMotionEvents'
 import FloatingCameraPlayer from './FloatingCameraPlayer.vue'
+import PlaybackControls from './playback/PlaybackControls.vue'
 import { useCameraModal } from './useCameraModal'
 import { useCamerasStore } from './useCamerasStore'
 import { useFloatingCamera } from './useFloatingCamera'
@@ -186,4 +187,20 @@ test('dragging the joystick emits the direction, and releasing it emits zeros', 
   point('pointerup', 0, 0)
   point('pointermove', 9, 9)
   expect(joystick.emitted('update')).toHaveLength(sent)
+})
+
+test('playback jumps to a typed date or time, although Safari emits no `change` while typing', async () => {
+  const currentTime = new Date(2026, 2, 5, 10, 20, 30)
+  const controls = mount(PlaybackControls, { props: { currentTime, playing: true, speed: 1 } })
+  const type = (field: string, value: string) => {
+    const input = controls.get<HTMLInputElement>(`[type=${field}]`)
+    input.element.value = value
+    return input.trigger('input')
+  }
+  await type('date', '2026-03-04')
+  await type('time', '07:30:00')
+  expect(controls.emitted('update:currentTime')).toEqual([
+    [new Date(2026, 2, 4, 10, 20, 30)],
+    [new Date(2026, 2, 5, 7, 30, 0)],
+  ])
 })

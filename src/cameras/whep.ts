@@ -52,7 +52,7 @@ export function useWhepStream(options: {
    * function again, and adds the user's voice to the same connection.
    */
   openMicrophone?: () => Promise<MediaStream | undefined>
-  /** Called for each track, with the stream that it belongs to. */
+  /** Called for each track, with a stream of all tracks so far. */
   onStream: (stream: MediaStream) => void
   onConnected?: () => void
   onDisconnected?: () => void
@@ -117,7 +117,13 @@ export function useWhepStream(options: {
     const voice = microphone?.getAudioTracks()[0]
     if (voice) peer.addTransceiver(voice, { direction: 'sendrecv', streams: [microphone] })
     else peer.addTransceiver('audio', { direction: microphone ? 'sendrecv' : 'recvonly' })
-    peer.ontrack = ({ streams: [stream] }) => stream && options.onStream(stream)
+    // Don't use the event's own streams: some stream servers send picture and sound as two streams,
+    // and others name none.
+    const stream = new MediaStream()
+    peer.ontrack = ({ track }) => {
+      stream.addTrack(track)
+      options.onStream(stream)
+    }
     peer.onconnectionstatechange = () => {
       const state = peer.connectionState
       if (state === 'connected') {

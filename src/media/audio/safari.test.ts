@@ -73,6 +73,16 @@ test('in other browsers than Safari, nothing is unlocked in advance', async () =
   vendor.mockRestore()
 })
 
+test('a touch makes the voice speak only one empty text, because WebKit on Linux freezes after two', async () => {
+  const speak = vi.fn()
+  vi.stubGlobal('speechSynthesis', { speak })
+  vi.stubGlobal('SpeechSynthesisUtterance', class {})
+  await import('./speech')
+  await touch('pointerup')
+  await touch('click')
+  expect(speak).toHaveBeenCalledOnce()
+})
+
 test('an alarm can be heard on a muted iPhone, except while a microphone is open', async () => {
   const audioSession = { type: 'auto' }
   const stream = { getTracks: () => [] } as unknown as MediaStream

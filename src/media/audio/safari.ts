@@ -16,7 +16,11 @@ export const playsOneVideoWithSound = () => isSafari() && navigator.maxTouchPoin
  * or a voice until it was started once during a touch, so `unlock` should start it. In other
  * browsers, any touch allows all sounds of the page.
  */
-export function unlockByTouch(unlock: () => unknown) {
+export function unlockByTouch(
+  unlock: () => unknown,
+  // Listen for `click` too, because some versions of Safari don't accept `pointerup` as a touch.
+  eventNames = ['pointerup', 'click'],
+) {
   if (!isSafari()) return
   const run = async () => {
     try {
@@ -26,8 +30,7 @@ export function unlockByTouch(unlock: () => unknown) {
       // another touch.
     }
   }
-  // Listen for `click` too, because some versions of Safari don't accept `pointerup` as a touch.
-  useEventListener(window, ['pointerup', 'click'], run, { capture: true, once: true })
+  useEventListener(window, eventNames, run, { capture: true, once: true })
 }
 
 type AudioUse = 'alarm' | 'microphone'

@@ -3,7 +3,9 @@ import { unlockByTouch } from './safari'
 
 const VOICE = { lang: 'en-US', rate: 1 }
 
-unlockByTouch(() => window.speechSynthesis.speak(new SpeechSynthesisUtterance('')))
+// Unlock the voice at only one event of a touch: WebKit on Linux freezes at the next text after two
+// empty ones.
+unlockByTouch(() => window.speechSynthesis.speak(new SpeechSynthesisUtterance('')), ['click'])
 
 export const canSpeak = () => 'speechSynthesis' in window || nativePlugin('TextToSpeech') !== null
 

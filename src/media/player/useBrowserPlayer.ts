@@ -72,7 +72,17 @@ async function playInBrowser(
     await element.value?.play()
   } catch (error) {
     console.warn('[BrowserPlayer] play() blocked:', error)
+    toastIfBroken(item)
   }
+}
+
+/**
+ * Shows a toast if the browser can't play the current item. `play` also fails for other reasons, for
+ * example if the user has chosen another item meanwhile.
+ */
+function toastIfBroken(item: MediaLibraryItem) {
+  if (!element.value?.error || currentItem.value !== item) return
+  useToast().error(`"${item.title}" can't be played now`)
 }
 
 async function toggleBrowserPlay(): Promise<void> {
@@ -99,9 +109,8 @@ const resumeBrokenStream = singleFlight(async (brokenElement: HTMLMediaElement) 
   try {
     await brokenElement.play()
   } catch (error) {
-    if (!brokenElement.error || currentItem.value !== item) return
     console.warn('[BrowserPlayer] The stream is gone:', error)
-    useToast().error(`"${item.title}" can't be played now`)
+    toastIfBroken(item)
   }
 })
 
@@ -176,6 +185,11 @@ function onMetadata() {
   browserDuration.value = Number.isFinite(duration) ? duration : (currentItem.value?.duration ?? 0)
 }
 
+/** Called if a film plays only its sound. */
+function onNoPicture() {
+  useToast().warning(`This device can't show the picture of "${currentItem.value?.title}"`)
+}
+
 function onEnded() {
   browserPlaying.value = false
   browserCurrentTime.value = 0
@@ -204,6 +218,7 @@ export const useBrowserPlayer = () => ({
   onPlayingChange,
   onTimeUpdate,
   onMetadata,
+  onNoPicture,
   onEnded,
   onError,
   formatPlayerTime: formatDuration,
