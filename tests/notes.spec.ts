@@ -158,6 +158,28 @@ test('a new note is saved with its pictures and covers, and text typed meanwhile
   await removeNote(page, 'Packing list for Friday')
 })
 
+test('a picture that the browser can’t show is refused, in the text and as a cover photo', async ({
+  page,
+  hub,
+}) => {
+  await signIn(page, hub)
+  await page.goto('/notes')
+  await cardOf(page, 'Birthday ideas').getByRole('button', { name: 'Edit note' }).click()
+  const dialog = page.getByRole('dialog', { name: 'Edit Note' })
+  const notice = page.getByRole('alertdialog', { name: 'This file could not be read as a picture' })
+  const photo = {
+    name: 'torch.heic',
+    mimeType: 'image/heic',
+    buffer: Buffer.from('unknown format'),
+  }
+  for (const input of ['input[accept*=webp]', 'input[multiple]']) {
+    await dialog.locator(input).setInputFiles(photo)
+    await notice.getByRole('button', { name: 'OK' }).click()
+    await expect(notice).toBeHidden()
+  }
+  expect(hub.journal.of('POST /notes/birthday-ideas/images')).toEqual([])
+})
+
 test('hundreds of notes are rendered only near the screen, and all get their cover photos', async ({
   page,
   hub,
