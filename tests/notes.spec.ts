@@ -1,5 +1,6 @@
 import type { Page } from '@playwright/test'
 import type { RunningHub } from '../hub/server'
+import type { Note } from '../src/organiser/notes/types'
 import { expect, signIn, test } from './hub'
 
 const pixel = Buffer.from(
@@ -155,6 +156,50 @@ test('a new note is saved with its pictures and covers, and text typed meanwhile
   await expect(dialog).toHaveCount(0)
   await expect(cardOf(page, 'Packing list for Friday')).toContainText('Boots')
   await removeNote(page, 'Packing list for Friday')
+})
+
+test('a picture that the browser can’t show is refused, in the text and as a cover photo', async ({
+  page,
+  hub,
+}) => {
+  await signIn(page, hub)
+  await page.goto('/notes')
+  await cardOf(page, 'Birthday ideas').getByRole('button', { name: 'Edit note' }).click()
+  const dialog = page.getByRole('dialog', { name: 'Edit Note' })
+  const notice = page.getByRole('alertdialog', { name: 'This file could not be read as a picture' })
+  const photo = {
+    name: 'torch.heic',
+    mimeType: 'image/heic',
+    buffer: Buffer.from('unknown format'),
+  }
+  for (const input of ['input[accept*=webp]', 'input[multiple]']) {
+    await dialog.locator(input).setInputFiles(photo)
+    await notice.getByRole('button', { name: 'OK' }).click()
+    await expect(notice).toBeHidden()
+  }
+  expect(hub.journal.of('POST /notes/birthday-ideas/images')).toEqual([])
+})
+
+test('hundreds of notes are rendered only near the screen, and all get their cover photos', async ({
+  page,
+  hub,
+}) => {
+  await signIn(page, hub)
+  await page.route('**/api/notes', async (route) => {
+    const notes = (await (await route.fetch()).json()) as Note[]
+    const others = Array.from({ length: 500 }, (_, index) => {
+      return { ...notes[0]!, id: crypto.randomUUID(), title: `Recipe ${index}` }
+    })
+    await route.fulfill({ json: [...others, ...notes] })
+  })
+  await page.goto('/notes')
+  await expect(cardOf(page, 'Recipe 0')).toBeVisible()
+  expect(await page.getByRole('article').count()).toBeLessThan(50)
+  // The browser's own search finds the titles of the others.
+  const title = page.getByText('Closing the summer house')
+  await expect(cardOf(page, 'Closing the summer house')).toHaveCount(0)
+  await title.scrollIntoViewIfNeeded()
+  await expect(cardOf(page, 'Closing the summer house').locator('img')).toBeVisible()
 })
 
 test('the toolbar formats text, and rejects unsafe links', async ({ page, hub }) => {

@@ -3,6 +3,11 @@ import { issueToken } from '../hub/sessions'
 import { trackConnections, countOpenMicrophones } from './connections'
 import { expect, waitForSocket, signIn, test } from './hub'
 
+const pixel = Buffer.from(
+  'iVBORw0KGgoAAAANSUhEUgAAAAEAAAABCAYAAAAfFcSJAAAADUlEQVR42mNk+M9QDwADhgGAWjR9awAAAABJRU5ErkJggg==',
+  'base64',
+)
+
 const account = (page: Page) => page.getByRole('button', { name: 'Account', exact: true })
 
 test('a chat continues after a lost connection, and an unsent message stays in the field', async ({
@@ -185,12 +190,10 @@ test('a picture is sent with its caption, also after errors, and a chat can be e
   await rows.filter({ hasText: 'Milena Horvat' }).getByRole('button').click()
   const chat = main.getByRole('region', { name: 'Milena Horvat' })
   await expect(chat).toContainText('The blue vase')
-  const pixel =
-    'iVBORw0KGgoAAAANSUhEUgAAAAEAAAABCAYAAAAfFcSJAAAADUlEQVR42mNk+M9QDwADhgGAWjR9awAAAABJRU5ErkJggg=='
   await chat.locator('input[type=file]').setInputFiles({
     name: 'vase.png',
     mimeType: 'image/png',
-    buffer: Buffer.from(pixel, 'base64'),
+    buffer: pixel,
   })
   const field = chat.getByPlaceholder('Add a caption (optional)...')
   await field.fill('Can it be glued?')
@@ -211,6 +214,34 @@ test('a picture is sent with its caption, also after errors, and a chat can be e
   await page.getByRole('menuitem', { name: 'Delete all messages' }).click()
   await page.getByRole('alertdialog').getByRole('button', { name: 'Delete all' }).click()
   await expect(chat.getByText('Can it be glued?')).toBeHidden()
+})
+
+test('a picture that the browser can’t show is offered as a file, and one that failed offline is loaded again', async ({
+  page,
+  hub,
+}) => {
+  await signIn(page, hub)
+  await page.goto('/people')
+  const main = page.getByRole('main')
+  await main.getByRole('listitem').filter({ hasText: 'Milena' }).getByRole('button').click()
+  const chat = main.getByRole('region', { name: 'Milena Horvat' })
+  const send = async (name: string, mimeType: string, buffer: Buffer) => {
+    await chat.locator('input[type=file]').setInputFiles({ name, mimeType, buffer })
+    await expect(chat.getByRole('button', { name: 'Remove' })).toBeVisible()
+    await expect(chat.locator('img[src^="blob:"]')).toHaveCount(mimeType === 'image/heic' ? 0 : 1)
+    await chat.getByRole('button', { name: 'Send' }).click()
+  }
+  await send('vase.heic', 'image/heic', Buffer.from('unknown format'))
+  const file = chat.getByRole('link', { name: 'vase.heic' })
+  await expect(file).toContainText('14 B')
+  await expect(file).toHaveAttribute('download', 'vase.heic')
+
+  await page.route('**/people/files/*', (route) => route.abort(), { times: 1 })
+  await send('vase.png', 'image/png', pixel)
+  await expect(chat.getByRole('link', { name: 'vase.png' })).toContainText('70 B')
+  hub.dropSockets()
+  await expect(chat.getByRole('img', { name: 'vase.png' })).toBeVisible()
+  await expect(file).toContainText('14 B')
 })
 
 test('the same file can be sent twice, even if the chat fails to load at first', async ({

@@ -1,7 +1,12 @@
 import { apiPath, withQuery } from '@/core/apiPath'
+import { eachLimited } from '@/core/async'
 import { parseRecords, isRecord, fillDefaults } from '@/core/parseRecords'
 import { ApiError, apiJson, apiSend } from '@/core/transport'
 import type { Note, NoteForm, NoteImage } from './types'
+
+/** With more ids, the address of the request could become longer than servers accept. */
+const IDS_PER_REQUEST = 150
+const PARALLEL_REQUESTS = 4
 
 const defaults = { title: '', content: '', shared: false, updatedAt: '' }
 
@@ -30,12 +35,18 @@ export async function updateNote(id: string, form: NoteForm): Promise<boolean> {
 
 export const deleteNote = (id: string) => apiSend('DELETE', apiPath`/notes/${id}`)
 
+/** Requests the first cover photo of each note. */
 export async function readFirstCovers(noteIds: string[]): Promise<Record<string, NoteImage[]>> {
-  const answer = await apiJson(withQuery('/notes/covers', { noteIds: noteIds.join(',') }))
-  const covers = Object.entries(isRecord(answer) ? answer : {})
-  return Object.fromEntries(
-    covers.map(([id, cover]) => [id, parseRecords<NoteImage>([cover], null)]),
-  )
+  const covers: Record<string, NoteImage[]> = {}
+  const starts = noteIds.map((_, index) => index).filter((index) => index % IDS_PER_REQUEST === 0)
+  await eachLimited(starts, PARALLEL_REQUESTS, async (start) => {
+    const ids = noteIds.slice(start, start + IDS_PER_REQUEST).join(',')
+    const answer = await apiJson(withQuery('/notes/covers', { noteIds: ids }))
+    for (const [id, cover] of Object.entries(isRecord(answer) ? answer : {})) {
+      covers[id] = parseRecords<NoteImage>([cover], null)
+    }
+  })
+  return covers
 }
 
 export async function readCovers(noteId: string): Promise<NoteImage[]> {

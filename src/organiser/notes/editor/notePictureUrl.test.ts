@@ -2,9 +2,10 @@ import { beforeAll, expect, it } from 'vitest'
 import { loadRuntimeConfig, setActiveHub } from '@/core/runtimeConfig'
 import { notePictureUrl } from './notePictureUrl'
 
+let useHubOfPage: () => void
 beforeAll(async () => {
   await loadRuntimeConfig()
-  setActiveHub('192.168.7.7', 16161)
+  useHubOfPage = setActiveHub('192.168.7.7', 16161)
   const saved = { id: '1', name: 'Home', ip: 'hub.home.example', port: 443, isCloud: false }
   localStorage.setItem('yavo_saved_connections', JSON.stringify([saved]))
 })
@@ -24,4 +25,15 @@ it.each([
   ['javascript:alert(1)', null],
 ])('a picture stored as %s is loaded from %s', async (address, url) => {
   expect(await notePictureUrl(address)).toBe(url)
+})
+
+it('a picture stored under the public name of the hub’s page is loaded like the page itself', async () => {
+  useHubOfPage()
+  const { jsdom } = globalThis as unknown as { jsdom: { reconfigure(to: { url: string }): void } }
+  jsdom.reconfigure({ url: 'https://public.example/notes' })
+  const load = (host: string) => notePictureUrl(`http://${host}:16161/pictures/a.png`)
+  expect(await load('public.example')).toBe('https://public.example/pictures/a.png')
+  expect(await load('other.public.example')).toBe(
+    'http://other.public.example:16161/pictures/a.png',
+  )
 })

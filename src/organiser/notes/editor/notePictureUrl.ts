@@ -1,4 +1,5 @@
 import { loadSavedConnections } from '@/core/connect/savedConnections'
+import { hubServingPage } from '@/core/runtimeConfig'
 import { hubPictureUrl } from '@/shell/pictures'
 
 /** Host names and addresses that are only valid on one device or in one network. */
@@ -8,14 +9,15 @@ const LOCAL_HOST =
 /**
  * Returns the address from which this device can load a picture of a note. The stored address may
  * only work where the picture was inserted, such as `http://192.168.1.5/…` at home. So if its host
- * is local or a saved hub, it is replaced by the host under which this device reaches the hub.
- * Pictures of other websites keep their address.
+ * is local, a saved hub or the hub that serves this page, it is replaced by the address under which
+ * this device reaches the hub. Pictures of other websites keep their address.
  */
 export async function notePictureUrl(address: string | null): Promise<string | null> {
   const url = hubPictureUrl(address)
   if (!url?.startsWith('http')) return url
   const { hostname, pathname, search } = new URL(url)
-  const isHome = LOCAL_HOST.test(hostname) || (await isSavedHub(hostname))
+  const isHome =
+    LOCAL_HOST.test(hostname) || hostname === hubServingPage()?.ip || (await isSavedHub(hostname))
   return isHome ? hubPictureUrl(pathname + search) : url
 }
 

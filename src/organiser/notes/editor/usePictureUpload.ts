@@ -1,6 +1,7 @@
 import type { Editor } from '@tiptap/vue-3'
 import { ref, type ShallowRef } from 'vue'
 import { getHubBaseUrl } from '@/core/runtimeConfig'
+import { pictureFileError } from '@/media/editor/pickedPictures'
 import { noticeDialog } from '@/ui/confirmDialog'
 import { addPicture } from '../notesApi'
 
@@ -15,17 +16,25 @@ export function usePictureUpload(
   const isUploading = ref(false)
 
   async function insert(file: File) {
-    const id = noteId()
-    const src = id ? await upload(id, file) : await readDataUrl(file)
+    isUploading.value = true
+    const src = await store(file)
+    isUploading.value = false
     if (!src || !editor.value || editor.value.isDestroyed) return
     // Add an empty paragraph for the cursor. Otherwise the picture would be selected, and typing
     // would replace it.
     editor.value.commands.insertContent([{ type: 'image', attrs: { src } }, { type: 'paragraph' }])
   }
 
-  async function upload(id: string, file: File): Promise<string | null> {
-    isUploading.value = true
+  /** Returns the address for the note's text, or null after showing why there is none. */
+  async function store(file: File): Promise<string | null> {
     try {
+      const refusal = await pictureFileError(file)
+      if (refusal) {
+        void noticeDialog(refusal)
+        return null
+      }
+      const id = noteId()
+      if (!id) return await readDataUrl(file)
       const address = await addPicture(id, file)
       if (address) return address.startsWith('http') ? address : getHubBaseUrl() + address
       console.error('Image upload returned no URL')
@@ -33,8 +42,6 @@ export function usePictureUpload(
     } catch (error) {
       console.error('Image upload failed:', error)
       void noticeDialog((error as Error).message || 'Failed to upload image')
-    } finally {
-      isUploading.value = false
     }
     return null
   }
