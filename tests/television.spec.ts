@@ -266,3 +266,13 @@ test('a camera closes when its privacy mode begins, and can’t be opened until 
   await press(page, 'Enter')
   await expect(live).toBeVisible()
 })
+
+test('a small television shows the whole message that nothing is playing', async ({ page }) => {
+  await page.setViewportSize({ width: 960, height: 540 })
+  await page.addInitScript(() => localStorage.setItem('yavo-locale', 'it'))
+  await page.goto('/play/media')
+  const message = page.getByRole('heading', { name: 'Nessuna riproduzione in corso' })
+  await expect(message).toBeVisible()
+  const hiddenHeight = await message.evaluate((text) => text.scrollHeight - text.clientHeight)
+  expect(hiddenHeight).toBe(0)
+})
