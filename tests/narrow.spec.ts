@@ -150,6 +150,16 @@ test('on a phone long German page titles aren’t cut off', async ({ page, hub }
 /** The usual size of a wall tablet. */
 const tablet = { width: 1024, height: 768 }
 
+test('long entries of the settings menu aren’t cut off', async ({ page, hub }) => {
+  await page.setViewportSize(tablet)
+  await signIn(page, hub)
+  await page.addInitScript(() => localStorage.setItem('yavo-locale', 'es'))
+  await page.goto('/settings/system')
+  const entry = page.getByText('Habitaciones y dispositivos')
+  await expect(entry).toBeVisible()
+  expect(await cutOff(entry)).toBe(0)
+})
+
 test('on a tablet the rooms of the overview stand beside each other', async ({ page, hub }) => {
   await page.setViewportSize(tablet)
   await signIn(page, hub)

@@ -33,3 +33,29 @@ test('a home that failed to load isn’t shown as empty, and can be loaded again
   await main.getByRole('button', { name: 'Retry' }).click()
   await expect(main.getByText('Living Room')).toBeVisible()
 })
+
+test('on a phone the overview doesn’t jump when the weather arrives, nor when it can’t be loaded', async ({
+  page,
+  hub,
+}) => {
+  await page.setViewportSize({ width: 390, height: 844 })
+  await signIn(page, hub)
+  // An alert would make the card higher, and whether there is one depends on the date.
+  await page.route('**/api/weather', async (route) => {
+    const response = await route.fetch()
+    await route.fulfill({ response, json: { ...(await response.json()), alerts: [] } })
+  })
+  const main = page.getByRole('main')
+  const rooms = main.getByRole('heading', { name: 'Rooms', exact: true })
+  const topOfRooms = async () => Math.round((await rooms.boundingBox())!.y)
+  for (const outcome of ['Tomorrow', 'No report']) {
+    const answer = hub.faults.hold('GET /weather')
+    if (outcome === 'No report') hub.faults.fail('GET /weather', 502, { error: outcome })
+    await page.goto('/dashboard')
+    await expect(main.getByText('Living Room')).toBeVisible()
+    const topBefore = await topOfRooms()
+    answer()
+    await expect(main.getByText(outcome).first()).toBeVisible()
+    expect(await topOfRooms()).toBe(topBefore)
+  }
+})

@@ -1,4 +1,5 @@
 import type { Page } from '@playwright/test'
+import type { ShoppingList } from '@/organiser/shopping/types'
 import { expect, signIn, test } from './hub'
 
 const card = (page: Page, name: string) =>
@@ -226,6 +227,41 @@ test('a new list is filled from the retailer’s search, and its items go into t
   await breakfast.getByRole('button', { name: 'Delete list' }).click()
   await confirm(page, 'Delete')
   await expect(breakfast).toBeHidden()
+})
+
+test('of 1000 items only the visible ones are rendered, but Tab reaches all, and a new one scrolls into view', async ({
+  page,
+  hub,
+}) => {
+  await page.route('**/api/shopping', async (route) => {
+    const response = await route.fetch()
+    const lists = (await response.json()) as ShoppingList[]
+    const { items } = lists.find(({ name }) => name === 'Groceries')!
+    const manyItems = Array.from({ length: 1000 }, (_, index) => ({
+      ...items[0]!,
+      id: `item-${index}`,
+      name: `Item ${index}`,
+    }))
+    items.unshift(...manyItems)
+    await route.fulfill({ response, json: lists })
+  })
+  await signIn(page, hub)
+  await page.goto('/shopping')
+  const groceries = card(page, 'Groceries')
+  await expect(groceries.getByText('Item 999', { exact: true })).toBeAttached()
+  expect(await groceries.getByRole('checkbox').count()).toBeLessThan(50)
+
+  await groceries.getByRole('checkbox').first().focus()
+  for (let press = 0; press < 100; press++) {
+    await page.keyboard.press('Tab')
+    await page.evaluate(() => new Promise(requestAnimationFrame))
+  }
+  await expect(groceries.getByRole('listitem').locator(':focus')).toBeInViewport()
+
+  const field = groceries.getByPlaceholder('Add item...')
+  await field.fill('Saffron')
+  await field.press('Enter')
+  await expect(tick(page, 'Saffron')).toBeInViewport({ ratio: 1 })
 })
 
 test('a discarded store name is gone when the dialog opens again', async ({ page, hub }) => {

@@ -266,3 +266,35 @@ test('a camera closes when its privacy mode begins, and can’t be opened until 
   await press(page, 'Enter')
   await expect(live).toBeVisible()
 })
+
+test('a small television shows the whole message that nothing is playing', async ({ page }) => {
+  await page.setViewportSize({ width: 960, height: 540 })
+  await page.addInitScript(() => localStorage.setItem('yavo-locale', 'it'))
+  await page.goto('/play/media')
+  const message = page.getByRole('heading', { name: 'Nessuna riproduzione in corso' })
+  await expect(message).toBeVisible()
+  const hiddenHeight = await message.evaluate((text) => text.scrollHeight - text.clientHeight)
+  expect(hiddenHeight).toBe(0)
+})
+
+test('the Tab key reaches the last title of a long music library', async ({ page }) => {
+  await page.route('**/api/media-library?*', async (route) => {
+    const response = await route.fetch()
+    const { items } = (await response.json()) as { items: object[] }
+    const manyItems = Array.from({ length: 60 }, (_, index) => ({
+      ...items[0],
+      id: `song-${index}`,
+      title: `Song ${index}`,
+    }))
+    await route.fulfill({ response, json: { items: manyItems, total: 60 } })
+  })
+  await page.goto('/play/media')
+  await page.getByRole('button', { name: 'Browse Library' }).click()
+  const song = (name: string) => page.getByRole('dialog').getByRole('button', { name })
+  await song('Song 0').focus()
+  for (let press = 0; press < 59; press++) {
+    await page.keyboard.press('Tab')
+    await page.evaluate(() => new Promise(requestAnimationFrame))
+  }
+  await expect(song('Song 59')).toBeFocused()
+})

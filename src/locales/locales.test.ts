@@ -66,6 +66,8 @@ describe('the chosen language', () => {
     // These keys are in `supplement.ts`. `nav.pool` is in English in every language.
     expect(t('views.timers.secondsLabel')).not.toContain('.')
     expect(t('nav.pool')).toBe('Pool')
+    const menuPath = `${t('nav.settings')}, ${t('settingsNav.touchPanels')}`
+    expect(t('views.forgottenPanel.text')).toContain(menuPath)
     expect([languageCode(), kitText('Cancel')]).toEqual([
       code,
       localeCatalogs[code]!.common!.cancel,

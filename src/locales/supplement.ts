@@ -96,7 +96,7 @@ const en = {
     },
     forgottenPanel: {
       title: 'This device has to be paired again',
-      text: 'Your home no longer recognizes it. An administrator can create a new PIN under Settings, Touch Panels.',
+      text: "Your home no longer recognizes it. An administrator can create a new PIN under @:{'nav.settings'}, @:{'settingsNav.touchPanels'}.",
       pairAgain: 'Pair again',
     },
   },
@@ -195,7 +195,7 @@ const es: Translation = {
     },
     forgottenPanel: {
       title: 'Este dispositivo debe emparejarse de nuevo',
-      text: 'Su hogar ya no lo reconoce. Un administrador puede crear un PIN nuevo en Ajustes, Touch Panels.',
+      text: "Su hogar ya no lo reconoce. Un administrador puede crear un PIN nuevo en @:{'nav.settings'}, @:{'settingsNav.touchPanels'}.",
       pairAgain: 'Emparejar de nuevo',
     },
   },
@@ -291,7 +291,7 @@ const fr: Translation = {
     },
     forgottenPanel: {
       title: 'Cet appareil doit être appairé à nouveau',
-      text: 'Votre maison ne le reconnaît plus. Un administrateur peut créer un nouveau code PIN dans Paramètres, Touch Panels.',
+      text: "Votre maison ne le reconnaît plus. Un administrateur peut créer un nouveau code PIN dans @:{'nav.settings'}, @:{'settingsNav.touchPanels'}.",
       pairAgain: 'Appairer à nouveau',
     },
   },
@@ -387,7 +387,7 @@ const de: Translation = {
     },
     forgottenPanel: {
       title: 'Dieses Gerät muss neu gekoppelt werden',
-      text: 'Ihr Zuhause erkennt es nicht mehr. Ein Administrator kann unter Einstellungen, Touch Panels eine neue PIN erstellen.',
+      text: "Ihr Zuhause erkennt es nicht mehr. Ein Administrator kann unter @:{'nav.settings'}, @:{'settingsNav.touchPanels'} eine neue PIN erstellen.",
       pairAgain: 'Neu koppeln',
     },
   },
@@ -482,7 +482,7 @@ const it: Translation = {
     },
     forgottenPanel: {
       title: 'Questo dispositivo deve essere associato di nuovo',
-      text: 'La tua casa non lo riconosce più. Un amministratore può creare un nuovo PIN in Impostazioni, Touch Panels.',
+      text: "La tua casa non lo riconosce più. Un amministratore può creare un nuovo PIN in @:{'nav.settings'}, @:{'settingsNav.touchPanels'}.",
       pairAgain: 'Associa di nuovo',
     },
   },
@@ -574,7 +574,7 @@ const sl: Translation = {
     },
     forgottenPanel: {
       title: 'To napravo je treba znova seznaniti',
-      text: 'Vaš dom je ne prepozna več. Skrbnik lahko ustvari novo kodo PIN v razdelku Nastavitve, Touch Panels.',
+      text: "Vaš dom je ne prepozna več. Skrbnik lahko ustvari novo kodo PIN v razdelku @:{'nav.settings'}, @:{'settingsNav.touchPanels'}.",
       pairAgain: 'Znova seznani',
     },
   },

@@ -28,7 +28,8 @@ export function useNearViewport(element: Ref<HTMLElement | null>): Ref<boolean> 
     isNearViewport.value = top < window.innerHeight + MARGIN_PX && bottom > -MARGIN_PX
     // `rootMargin` only extends the observer's root, and a scroll container inside the root would
     // cut the margin off. So the scroll container itself has to be the root.
-    watcher = watcherOf(watchedElement.closest('[data-page-scroll], main') ?? document)
+    const scrollContainers = '[data-scroll-area], [data-page-scroll], main'
+    watcher = watcherOf(watchedElement.closest(scrollContainers) ?? document)
     watcher.listeners.set(watchedElement, (isNear) => (isNearViewport.value = isNear))
     watcher.observer.observe(watchedElement)
   })

@@ -84,7 +84,7 @@ export const shared = {
     invalidCredentials: 'E-mail ou mot de passe incorrect',
     accountCreated: 'Compte créé avec succès',
     nameOptional: 'Nom (optionnel)',
-    passwordMinLength: 'Mot de passe (8 caractères minimum)',
+    passwordMinLength: 'Mot de passe (min. 8 car.)',
     accountCreatedRedirecting: 'Compte créé avec succès ! Redirection vers le tableau de bord...',
     accountCreatedSigningIn: 'Compte créé ! Connexion en cours...',
     accountCreatedSignIn: 'Compte créé ! Veuillez vous connecter.',

@@ -48,3 +48,21 @@ test('if a save fails after the user has left the page, a toast shows the error'
   expect(await form.submit()).toBe(false)
   expect(toast).toHaveBeenCalledExactlyOnceWith('error', 'Error: Not yours (Network)')
 })
+
+test('if a save changes the language, the success message is in the new one', async () => {
+  let language = 'en'
+  const page = effectScope()
+  const form = page.run(() =>
+    useSettingsForm({
+      initial: { language },
+      load: async () => ({ language }),
+      save: async (record) => void (language = record.language),
+      successText: () => (language === 'de' ? 'Gespeichert' : 'Saved'),
+    }),
+  )!
+  await vi.waitFor(() => expect(form.loaded).toBe(true))
+  form.record.language = 'de'
+  expect(await form.submit()).toBe(true)
+  expect(form.status.text).toBe('Gespeichert')
+  page.stop()
+})

@@ -50,14 +50,18 @@ export function useSettingsForm<T extends object>({
 }: Options<T>): SettingsForm<T> {
   const actions = useActions(status)
   const recordForm = useRecordForm<T, T>({ initial, read: load, merge })
+  // The save may change the language, so the message is translated only when it is shown.
+  const texts = {
+    get done() {
+      return successText?.()
+    },
+  }
 
   const form = reactive({
     ...toRefs(actions),
     ...toRefs(recordForm),
     async submit() {
-      return (
-        form.loaded && actions.run(() => recordForm.save((record) => save(record)), successText?.())
-      )
+      return form.loaded && actions.run(() => recordForm.save((record) => save(record)), texts)
     },
   }) as SettingsForm<T>
   return form
