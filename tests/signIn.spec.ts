@@ -333,6 +333,7 @@ test.describe('with a service worker', () => {
     })
     expect(kept.length).toBeGreaterThan(10)
     expect(kept.filter((url) => /\/api\/|config\.json/.test(url))).toEqual([])
+    expect(kept.filter((url) => /\/icons-[^/]+\.woff2$/.test(url))).toHaveLength(1)
   })
   test('after an update the next page is loaded from the new build', async ({ page }) => {
     await page.goto('/login')
