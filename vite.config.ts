@@ -182,7 +182,13 @@ function progressiveWebApp() {
     },
     includeManifestIcons: false,
     workbox: {
-      globPatterns: ['*.{html,json,ico}', 'Images/**', 'assets/**/*.{js,css}'],
+      globPatterns: [
+        '*.{html,json,ico}',
+        'Images/**',
+        'assets/**/*.{js,css}',
+        // Without its icon font, an old build would show no icons when it starts after an update.
+        'assets/icons-*.woff2',
+      ],
       // This file is large, and many users never open a building model, so it isn't cached in
       // advance.
       globIgnores: ['assets/web-ifc*'],

@@ -161,6 +161,19 @@ export async function startHub(options: HubOptions = {}): Promise<RunningHub> {
     if (matchingFaults.some(({ isLost }) => isLost)) call.res = new Response(null, { status: 504 })
     journal.add({ method, path, headers: call.req.header(), body, status: call.res.status })
   })
+  app.route('/', files)
+  app.route('/api', files)
+  app.route('/api', publicApi)
+  app.route('/api', api)
+  app.all('/api/*', () => {
+    throw new HubError(404, 'There is no such call')
+  })
+  // The files in `assets/` get new names in each build. All others keep their names, so browsers have
+  // to check for new ones. Otherwise they would start an old build for days after an update.
+  app.use(async (call, next) => {
+    await next()
+    if (!call.req.path.startsWith('/assets/')) call.header('Cache-Control', 'no-cache')
+  })
   app.get('/config.json', (call) =>
     call.json((options.config ?? localConfig)(port(), hostOf(call))),
   )
@@ -172,15 +185,9 @@ export async function startHub(options: HubOptions = {}): Promise<RunningHub> {
     const body = worker.replace(/\{url:"config\.json"[^}]*\},?/, '')
     return call.body(body, 200, { 'Content-Type': 'text/javascript' })
   })
-  app.route('/', files)
-  app.route('/api', files)
-  app.route('/api', publicApi)
-  app.route('/api', api)
-  app.all('/api/*', () => {
-    throw new HubError(404, 'There is no such call')
-  })
   app.use('/assets/*', compress())
   if (existsSync(dist)) app.use('*', serveStatic({ root: relative(process.cwd(), dist) || '.' }))
+  app.get('/assets/*', (call) => call.notFound())
   app.get('*', (call) => {
     const page = join(dist, 'index.html')
     if (!existsSync(page)) return call.text('The client has not been built: npm run build', 503)

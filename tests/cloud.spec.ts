@@ -145,6 +145,20 @@ test('the requested page opens as soon as the cloud can be reached again', async
   await expect(page.getByRole('heading', { name: 'Closing the summer house' })).toBeVisible()
 })
 
+test('a home that is opened for the first time is not shown as a lost connection', async ({
+  page,
+}) => {
+  await page.clock.install()
+  await signIn(page)
+  await page.route('**/webrtc/session', () => {})
+  await page.getByRole('button', { name: 'Connect' }).click()
+  const button = page.getByRole('button', { name: 'Connecting...' })
+  await expect(button).toBeVisible()
+  await page.clock.runFor(10_000)
+  await expect(button).toBeVisible()
+  await expect(page.getByText('Connection lost')).toBeHidden()
+})
+
 test('a user who loses access to a home is led to the list of homes and told why', async ({
   page,
   away,

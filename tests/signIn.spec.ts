@@ -281,6 +281,23 @@ test('a page whose files were replaced by an update is loaded from the new build
   await expect(page.getByPlaceholder('Confirm Password')).toBeVisible()
 })
 
+test('an old page whose scripts are gone is reloaded once the hub responds', async ({ page }) => {
+  await page.clock.install()
+  await page.route('**/login', async (route) => {
+    const response = await route.fetch()
+    const oldPage = (await response.text()).replace(/\/assets\/index-/, '/assets/index-old-')
+    await page.route('**/*', (request) => request.abort())
+    await route.fulfill({ response, body: oldPage })
+  })
+  await page.goto('/login')
+  const failed = page.waitForEvent('requestfailed', (request) => request.url().endsWith('/login'))
+  await page.clock.runFor(20_000)
+  await failed
+  await page.unrouteAll()
+  await page.clock.runFor(20_000)
+  await expect(page.getByPlaceholder('Email or username')).toBeVisible()
+})
+
 test('a dialog that failed to load opens once the hub is back', async ({ page, hub }) => {
   await signIn(page, hub)
   await page.goto('/devices')
@@ -316,6 +333,7 @@ test.describe('with a service worker', () => {
     })
     expect(kept.length).toBeGreaterThan(10)
     expect(kept.filter((url) => /\/api\/|config\.json/.test(url))).toEqual([])
+    expect(kept.filter((url) => /\/icons-[^/]+\.woff2$/.test(url))).toHaveLength(1)
   })
   test('after an update the next page is loaded from the new build', async ({ page }) => {
     await page.goto('/login')

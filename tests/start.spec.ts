@@ -53,8 +53,8 @@ test('the page runs only its own scripts, and is dark before the app has loaded'
   page,
 }) => {
   await page.emulateMedia({ colorScheme: 'dark' })
-  await page.route('**/assets/*.js', (route) => route.abort())
-  await page.goto('/')
+  await page.route('**/assets/*.js', () => {})
+  await page.goto('/', { waitUntil: 'commit' })
   await expect(page.locator('html')).toHaveClass('dark')
   const smuggled = await page.evaluate(async () => {
     const script = document.createElement('script')

@@ -2,6 +2,7 @@ import type { Router } from 'vue-router'
 import { useToast } from '@/shell/useToast'
 import { useToastStore } from '@/shell/useToastStore'
 import { isPageCovered } from '@/ui/useIsVisible'
+import { afterFirstScreen } from './firstScreen'
 import { onHubConnect } from './hubEvents'
 import {
   trackEditing,
@@ -31,6 +32,12 @@ const UNUSED_AFTER_MS = 60 * 60_000
 const FAILURE_TEXT = 'This could not be loaded. Please try again.'
 const UPDATE_WAITS_TEXT =
   'Yavo has been updated. Save or close what you have open to load the new version.'
+
+/**
+ * The address at which the browser opened the page, and may open it again. The query is left out,
+ * because it can contain tokens.
+ */
+const openedPath = window.location.pathname
 
 const timeZone = () => new Intl.DateTimeFormat().resolvedOptions().timeZone
 
@@ -131,6 +138,13 @@ export function reloadWhenOutdated(router: Router): void {
     }, CHECK_INTERVAL_MS)
   }
 
+  // The browser may have started an old build from its cache, or the hub has just restarted after an
+  // update. In both cases the next start has to load the new build.
+  onHubConnect(async () => {
+    await afterFirstScreen()
+    await refreshCachedPage().catch(() => {})
+  })
+
   trackEditing()
 }
 
@@ -157,10 +171,23 @@ async function canReload(): Promise<boolean> {
   const lastReload = Number(readStored(RELOADED_KEY, tabStorage) ?? 0)
   if (Date.now() - lastReload < RELOAD_PAUSE) return false
   try {
-    return (await fetch('/', { method: 'HEAD', cache: 'no-store' })).ok
+    const { ok } = await fetch('/', { method: 'HEAD', cache: 'no-store' })
+    if (ok) await refreshCachedPage()
+    return ok
   } catch {
     return false
   }
+}
+
+/**
+ * Replaces the page in the browser's cache by the hub's current one. Some web servers don't say how
+ * long it may be cached. The browser would then start an old build again and again, for days after
+ * an update.
+ */
+async function refreshCachedPage(): Promise<void> {
+  const response = await fetch(openedPath, { cache: 'reload' })
+  // Browsers cache a response only once it has been read to its end.
+  await response.text()
 }
 
 /**

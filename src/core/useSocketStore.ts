@@ -63,6 +63,8 @@ export const useSocketStore = defineStore('socket', () => {
           answer({ token: isAllowed ? currentToken : '', deviceId }),
         ),
       transports: ['websocket', 'polling'],
+      // Without this option, Socket.IO never tries the second transport.
+      tryAllTransports: true,
       forceNew: true,
     })
     socket.value = newSocket
