@@ -83,7 +83,7 @@ export default defineConfig({
     testTimeout: 60_000,
     hookTimeout: 60_000,
     expect: { poll: { timeout: 20_000 } },
-    setupFiles: 'tests/patience.ts',
+    setupFiles: 'tests/unitSetup.ts',
   },
 })
 

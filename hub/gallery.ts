@@ -30,6 +30,9 @@ export function gallery({ api, files, home }: Hub) {
     if (!photo) throw new HubError(404, 'Photo not found')
     return photo
   }
+  /** Leaves out photos that a test has removed from the home's list, but not from its albums. */
+  const photosOf = ({ itemIds }: Album) =>
+    itemIds.flatMap((id) => photos.find(({ item }) => item.id === id) ?? [])
   function ownPhoto(call: RequestContext): Photo {
     const photo = photoOf(call.req.param('id') ?? '')
     requireOwner(call, photo.item)
@@ -61,7 +64,7 @@ export function gallery({ api, files, home }: Hub) {
     const { albumId, mediaType, page = '1', limit = '100' } = call.req.query()
     const album = albumId ? find(albums, albumId, 'Album') : undefined
     if (album && !isVisible(call, album)) throw new HubError(403, 'This album is not shared')
-    const matchingPhotos = (album ? album.itemIds.map(photoOf) : photos)
+    const matchingPhotos = (album ? photosOf(album) : photos)
       .filter(({ item }) => album || isVisible(call, item))
       // Wall panels request the media type `image` where other clients request `photo`.
       .filter(({ item }) => !mediaType || item.mediaType === mediaType.replace('image', 'photo'))

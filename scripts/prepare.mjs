@@ -13,7 +13,7 @@ export function ensureInstalled() {
   const installed = lastModified('node_modules/.package-lock.json')
   if (installed >= lastModified('package-lock.json')) return
   console.log('Installing packages …')
-  run('npm', ['ci', '--no-audit', '--no-fund', '--loglevel=error'])
+  run('npm ci --no-audit --no-fund --loglevel=error')
 }
 
 /** Builds the client if there is no build yet, or if a source file is newer than the build. */
@@ -21,11 +21,12 @@ export function ensureBuilt() {
   const sources = ['src', 'public', 'index.html', 'vite.config.ts', 'package-lock.json']
   if (lastModified('dist/index.html') >= Math.max(...sources.map(lastModified))) return
   console.log('Building the client …')
-  run('npx', ['vite', 'build', '--logLevel', 'warn'])
+  run('npx vite build --logLevel warn')
 }
 
-function run(command, args) {
-  const { status } = spawnSync(command, args, { cwd: root, stdio: 'inherit' })
+/** Runs a command in a shell, because Windows can start `npm` and `npx` only there. */
+function run(command) {
+  const { status } = spawnSync(command, { cwd: root, shell: true, stdio: 'inherit' })
   if (status !== 0) process.exit(status ?? 1)
 }
 

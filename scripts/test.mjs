@@ -21,7 +21,7 @@ const [isBuilt] = await Promise.all([
   runStep('format', 'npm run --silent lint:format', singleResult),
   runStep(
     'unit tests',
-    `npx vitest run --reporter=default --reporter=json --outputFile.json=${unitReport}`,
+    `npx vitest run --reporter=default --reporter=json --outputFile.json="${unitReport}"`,
     unitResult,
   ),
 ])

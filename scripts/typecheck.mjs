@@ -9,8 +9,8 @@ const codes = await Promise.all(
   projects.map(
     (project) =>
       new Promise((resolve) => {
-        const args = ['vue-tsc', '--noEmit', '-p', project]
-        spawn('npx', args, { cwd: root, stdio: 'inherit' }).on('exit', resolve)
+        const command = `npx vue-tsc --noEmit -p ${project}`
+        spawn(command, { cwd: root, shell: true, stdio: 'inherit' }).on('exit', resolve)
       }),
   ),
 )

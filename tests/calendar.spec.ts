@@ -12,6 +12,7 @@ function saturday(which: number): string {
   return parts.map((part) => String(part).padStart(2, '0')).join('-')
 }
 
+const isoTime = (day: string, clock: string) => new Date(`${day}T${clock}`).toISOString()
 const dayCell = (page: Page, day: string) => page.locator(`[data-date="${day}"]`)
 const entry = (place: Page | Locator, title: string) =>
   place.getByRole('button').filter({ hasText: title })
@@ -57,7 +58,7 @@ test('an event is created after an error, dragged to another day, found and dele
   await expect(entry(dayCell(page, saturday(0)), title)).toBeVisible()
   // An event that another user adds during the drag appears only after the drop.
   await drag(async () => {
-    const [startAt, endAt] = [`${saturday(1)}T10:00:00Z`, `${saturday(1)}T11:00:00Z`]
+    const [startAt, endAt] = [isoTime(saturday(1), '10:00'), isoTime(saturday(1), '11:00')]
     await ask(page, 'POST', '/calendar', {
       title: 'Opera',
       calendarId: 'family',
@@ -201,7 +202,7 @@ test.describe('on a phone', () => {
     const month = saturday(0).slice(0, 8)
     for (let index = 0; index < 300; index++) {
       const day = month + String(1 + (index % 28)).padStart(2, '0')
-      await add(`Entry ${index}`, `${day}T10:00:00Z`, `${day}T11:00:00Z`)
+      await add(`Entry ${index}`, isoTime(day, '10:00'), isoTime(day, '11:00'))
     }
     await add('Trip', saturday(0), saturday(0), true)
     await openMonth(page, hub)

@@ -1,9 +1,10 @@
 import type { Page } from '@playwright/test'
-import { format } from 'date-fns'
 import type { TimelineSegment } from '../src/cameras/recordings/types'
 import { expect, signIn, test } from './hub'
 
-test.use({ viewport: { width: 1280, height: 800 } })
+// The demonstration cameras record every two hours. This is at the same times each day only where
+// the clocks never change.
+test.use({ viewport: { width: 1280, height: 800 }, timezoneId: 'UTC' })
 
 const names = (page: Page) => page.getByRole('main').getByRole('heading', { level: 2 })
 const card = (page: Page, name: string) => page.getByRole('article').filter({ hasText: name })
@@ -170,9 +171,10 @@ test('four cameras play the last hour in sync, at four times the speed and after
   const last = Math.max(...begins.values())
   const event = Math.min(...[...begins.values()].filter((begin) => last - begin < 3600_000))
   const moment = event + 30_000
-  const clock = format(moment, 'HH:mm:ss')
+  const dayOf = (at: number) => new Date(at).toISOString().slice(0, 10)
+  const clock = new Date(moment).toISOString().slice(11, 19)
   await expect(async () => {
-    await date.fill(format(moment, 'yyyy-MM-dd'))
+    await date.fill(dayOf(moment))
     await time.fill(clock)
     await expect.poll(spread, { intervals: [100], timeout: 5000 }).toBeLessThan(0.5)
   }).toPass()
@@ -180,7 +182,7 @@ test('four cameras play the last hour in sync, at four times the speed and after
   // The date field changes the day and keeps the time. Emptying it changes nothing.
   await page.getByRole('button', { name: 'Pause' }).click()
   await time.fill(clock)
-  const earlier = format(moment - 2 * 24 * 3600_000, 'yyyy-MM-dd')
+  const earlier = dayOf(moment - 2 * 24 * 3600_000)
   await date.fill(earlier)
   await expect.poll(spread).toBeLessThan(0.5)
   await expect(time).toHaveValue(clock)

@@ -24,9 +24,9 @@ const photo = (id: string, takenAt: string | null, createdAt = '2024-01-05T10:00
 
 test('photos are grouped by month, in the order of the hub', () => {
   const months = groupByMonth([
-    photo('a', '2024-03-05T10:00:00Z'),
+    photo('a', '2024-03-05T10:00:00'),
     photo('b', null),
-    photo('c', '2024-03-01T10:00:00Z'),
+    photo('c', '2024-03-01T10:00:00'),
     photo('d', 'yesterday'),
     photo('e', null, ''),
   ])
@@ -37,7 +37,7 @@ test('photos are grouped by month, in the order of the hub', () => {
     ['Undated', 'e'],
   ])
   expect(toRows(months.slice(0, 1), 1).map(({ items }) => items.length)).toEqual([0, 1, 1])
-  expect(formatDay(photo('a', '2024-03-05T10:00:00Z'))).toBe('Mar 5, 2024')
+  expect(formatDay(photo('a', '2024-03-05T10:00:00'))).toBe('Mar 5, 2024')
 })
 
 async function openGallery() {

@@ -26,7 +26,8 @@ function setVisibility(state: DocumentVisibilityState) {
 }
 
 beforeEach(() => {
-  vi.useFakeTimers()
+  // Start at noon, because new suggestions are loaded at midnight.
+  vi.useFakeTimers({ now: new Date(2026, 2, 5, 12) })
   vi.spyOn(console, 'error').mockReturnValue()
   setActivePinia(createPinia())
   setVisibility('visible')
