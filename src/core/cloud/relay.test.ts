@@ -216,7 +216,7 @@ test('a hub that the user chooses while a relay opens doesn’t get the cloud ac
   const opening = relay.connectToHub(hub.home.hubId, useAuthStore().cloudAccessToken!)
   setActiveHub('localhost', hub.port)
   await opening
-  await vi.waitFor(() => expect(relay.connected).toBe(true))
+  expect(await relay.whenOpen()).toBe(true)
   await cloud.dropRelays()
   await vi.waitFor(() => expect(relay.connected).toBe(false))
   taps.forEach((tap) => tap())
