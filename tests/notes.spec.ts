@@ -177,6 +177,13 @@ test('a picture that the browser can’t show is refused, in the text and as a c
     await notice.getByRole('button', { name: 'OK' }).click()
     await expect(notice).toBeHidden()
   }
+  // Chromium gives an iPhone's photo no type.
+  await dialog.locator('[contenteditable]').evaluate((text) => {
+    const clipboardData = new DataTransfer()
+    clipboardData.items.add(new File(['unknown format'], 'IMG_1.HEIC'))
+    text.dispatchEvent(new ClipboardEvent('paste', { clipboardData, bubbles: true }))
+  })
+  await expect(notice).toBeVisible()
   expect(hub.journal.of('POST /notes/birthday-ideas/images')).toEqual([])
 })
 

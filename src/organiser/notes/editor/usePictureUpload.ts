@@ -2,6 +2,7 @@ import type { Editor } from '@tiptap/vue-3'
 import { ref, type ShallowRef } from 'vue'
 import { getHubBaseUrl } from '@/core/runtimeConfig'
 import { pictureFileError } from '@/media/editor/pickedPictures'
+import { withFileType } from '@/media/withFileType'
 import { noticeDialog } from '@/ui/confirmDialog'
 import { addPicture } from '../notesApi'
 
@@ -48,7 +49,9 @@ export function usePictureUpload(
 
   /** Inserts the first picture among pasted or dropped files. Returns false if there is none. */
   function insertFirstPicture(files: FileList | undefined): boolean {
-    const picture = [...(files ?? [])].find(({ type }) => type.startsWith('image/'))
+    const picture = [...(files ?? [])]
+      .map(withFileType)
+      .find(({ type }) => type.startsWith('image/'))
     if (picture) void insert(picture)
     return picture !== undefined
   }
