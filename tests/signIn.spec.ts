@@ -298,6 +298,18 @@ test('an old page whose scripts are gone is reloaded once the hub responds', asy
   await expect(page.getByPlaceholder('Email or username')).toBeVisible()
 })
 
+test('a page whose first screen is missing for a while is reloaded until it is there', async ({
+  page,
+}) => {
+  await page.clock.install()
+  await page.route('**/assets/Login-*.js', (route) => route.fulfill({ status: 404 }))
+  await page.goto('/login')
+  await expect(page.getByText('This could not be loaded')).toBeVisible()
+  await page.unrouteAll()
+  await page.clock.runFor(30_000)
+  await expect(page.getByPlaceholder('Email or username')).toBeVisible()
+})
+
 test('a dialog that failed to load opens once the hub is back', async ({ page, hub }) => {
   await signIn(page, hub)
   await page.goto('/devices')

@@ -93,6 +93,7 @@ export function reloadWhenOutdated(router: Router): void {
     needsReload = true
     markOutdated()
     if (canReloadNow) reloadWhenIdle()
+    else void reloadWhileBlank()
     toastOnce(canReloadNow ? UPDATE_WAITS_TEXT : FAILURE_TEXT)
   })
   // If the page could not be reloaded earlier, try again after each reconnect. The next navigation
@@ -125,6 +126,16 @@ export function reloadWhenOutdated(router: Router): void {
     if (wouldMuteSound()) return markOutdated()
     if ((await canReload()) && isUnused()) reloadPage()
   }, UNUSED_AFTER_MS)
+
+  /**
+   * Keeps trying to reload if the first screen is missing, because the page is then blank, and a wall
+   * panel has no reload button.
+   */
+  async function reloadWhileBlank() {
+    if (router.currentRoute.value.matched.length > 0) return
+    if (await canReload()) reloadPage()
+    else window.setTimeout(reloadWhileBlank, RELOAD_PAUSE)
+  }
 
   function reloadWhenIdle() {
     window.clearInterval(idleTimer)
