@@ -148,10 +148,8 @@ test('a camera or Matter device added on a room’s page is put into that room, 
   answer()
   await expect.poll(() => roomOf('Terrace Door Contact')).toBe('hall')
 
-  const { rooms } = hub.home
-  rooms.splice(
-    rooms.findIndex(({ id }) => id === 'hall'),
-    1,
+  await page.route('**/api/devices/*', (route) =>
+    route.fulfill({ status: 404, json: { error: 'Room not found' } }),
   )
   await addCamera('Stair Camera')
   await expect(page.getByText('not to this room: Room not found')).toBeVisible()
