@@ -45,6 +45,7 @@ export class Journal {
 export class Faults {
   private list: Fault[] = []
   private heldEvents: (() => void)[] | null = null
+  private omissions: { source: string; fields: string[] }[] = []
   refuseSockets = false
   /** While this is true, cameras send no new frames, although their viewers stay connected. */
   freezeCameras = false
@@ -84,6 +85,29 @@ export class Faults {
     }
   }
 
+  /**
+   * Leaves these fields out of all later responses to `METHOD /path`, or out of all later events
+   * with this name, wherever they are in them. Many hubs send less than this one.
+   */
+  omit(source: string, ...fields: string[]) {
+    this.omissions.push({ source, fields })
+  }
+
+  /** Returns the JSON of a response or event without the fields that `omit` has named for it. */
+  reduce(json: unknown, eventOrMethod: string, path = ''): unknown {
+    const fields = this.omittedFields(eventOrMethod, path)
+    if (fields.length === 0 || json === undefined) return json
+    return JSON.parse(JSON.stringify(json), (key, value: unknown) =>
+      fields.includes(key) ? undefined : value,
+    )
+  }
+
+  omittedFields(eventOrMethod: string, path = ''): string[] {
+    return this.omissions
+      .filter(({ source }) => matches(source, eventOrMethod, path))
+      .flatMap(({ fields }) => fields)
+  }
+
   /** Holds back the events of changed values until the returned function runs. */
   holdValueEvents(): () => void {
     this.heldEvents ??= []
@@ -108,6 +132,7 @@ export class Faults {
 
   clear() {
     this.list = []
+    this.omissions = []
     this.refuseSockets = false
     this.freezeCameras = false
     this.renewIds = false

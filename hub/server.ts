@@ -77,13 +77,13 @@ export async function startHub(options: HubOptions = {}): Promise<RunningHub> {
     faults,
     simulateActivity: options.simulateActivity ?? true,
     busLoad: options.busLoad ?? 0,
-    emit: (event, payload) => io.emit(event, payload),
+    emit: (event, payload) => io.emit(event, faults.reduce(payload, event)),
     emitPerUser(event, payloadFor) {
       for (const socket of io.sockets.sockets.values() as Iterable<HubSocket>) {
-        socket.emit(event, payloadFor(socket.data.user))
+        socket.emit(event, faults.reduce(payloadFor(socket.data.user), event))
       }
     },
-    emitTo: (room, event, payload) => io.to(room).emit(event, payload),
+    emitTo: (room, event, payload) => io.to(room).emit(event, faults.reduce(payload, event)),
     internalEvents: new EventEmitter(),
     onSocket: (event, handler) => socketHandlers.push([event, handler]),
     onConnect: (handler) => connectHandlers.push(handler),
@@ -158,6 +158,8 @@ export async function startHub(options: HubOptions = {}): Promise<RunningHub> {
     const createResponse = matchingFaults.find((fault) => fault.answer)?.answer
     if (createResponse) call.res = createResponse()
     else await next()
+    if (faults.omittedFields(method, path).length > 0)
+      call.res = Response.json(faults.reduce(await call.res.json(), method, path), call.res)
     if (matchingFaults.some(({ isLost }) => isLost)) call.res = new Response(null, { status: 504 })
     journal.add({ method, path, headers: call.req.header(), body, status: call.res.status })
   })
