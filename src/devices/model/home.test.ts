@@ -196,7 +196,7 @@ test('changes that arrive while the home is loading are not lost', async () => {
   expect(store.getDevice('vacuum')).toBeUndefined()
 })
 
-test('records without an id are left out, and records without a name can be sorted', async () => {
+test('lists are read as different hubs send them, with broken records and devices in an object', async () => {
   const nameless = [{ id: 'a' }, { id: 'b', areaName: null, parentAreaId: 'a' }]
   hub.faults.fail('GET /areas', 200, [{}, null, { areaName: 'Nowhere' }, ...nameless])
   hub.faults.fail('GET /rooms', 200, [{}, { id: 'c' }, { id: 'd', roomName: null, areaId: 'b' }])
@@ -210,6 +210,9 @@ test('records without an id are left out, and records without a name can be sort
   expect(sections.map(({ rooms }) => rooms.map(({ id }) => id))).toEqual([['d'], []])
   const groups = groupByRooms([], indexRecords(store.rooms, store.areas), { empty: true })
   expect(groups.flatMap(({ rooms }) => rooms.map(({ room }) => room.id)).sort()).toEqual(['c', 'd'])
+  hub.faults.fail('GET /devices', 200, { devices: [{ id: 'only' }] })
+  await store.refresh()
+  expect(store.devices.map(({ id }) => id)).toEqual(['only'])
   await store.refresh()
 })
 
@@ -257,6 +260,36 @@ test('values that change between the first response and the first connection are
   await vi.waitFor(() => expect(light.currentValues.get('on_off')).toBe(true))
   expect(valueOf('hall-light', 'on_off')).toBe(true)
   light.close()
+})
+
+test('a device whose values the hub leaves out keeps the known ones, and gets new ones when it is shown', async () => {
+  const isUnlocked = () => valueOf('front-door', 'unlock')
+  hub.faults.omit('device:updated', 'values')
+  const frontDoor = hub.home.devices.find(({ id }) => id === 'front-door')
+  hub.hub.emit('device:updated', { ...frontDoor, deviceName: 'Oak Door' })
+  await vi.waitFor(() => expect(store.getDevice('front-door')?.deviceName).toBe('Oak Door'))
+  expect(isUnlocked()).toBe(false)
+
+  hub.faults.omit('GET /devices', 'values')
+  useAuthStore().logout()
+  expect(await useAuthStore().login('anna@home.example', 'sunflower')).toBe(true)
+  await store.initialize()
+  expect(isUnlocked()).toBeUndefined()
+  const tile = view('front-door')
+  await vi.waitFor(() => expect(isUnlocked()).toBe(false))
+  expect(tile.currentValues.get('unlock')).toBe(false)
+
+  hub.journal.clear()
+  hub.faults.fail('GET /devices/front-door', 500)
+  await store.refresh()
+  await vi.waitFor(() => expect(hub.journal.of('GET /devices/front-door')).toHaveLength(1))
+  expect(isUnlocked()).toBe(false)
+
+  useSocketStore().disconnect()
+  hub.home.setValue('front-door', 'unlock', true)
+  await reconnect()
+  await vi.waitFor(() => expect(tile.currentValues.get('unlock')).toBe(true))
+  tile.close()
 })
 
 test('after a sign-out nothing of the home is left for the next user', async () => {

@@ -44,6 +44,7 @@ export function useDeviceLiveValues(
         unsubscribe?.()
         currentValues.clear()
         unsubscribe = id ? useEntitiesStore().followDevice(id, updateValue) : undefined
+        if (id) void useEntitiesStore().loadMissingValues(id)
       }
       if (list && list !== previous?.[1]) initializeValues(list)
     },

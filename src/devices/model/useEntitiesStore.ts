@@ -4,10 +4,12 @@ import { computed, ref } from 'vue'
 import { latestWins, singleFlight } from '@/core/async'
 import { afterFirstScreen } from '@/core/firstScreen'
 import { hubOnline, onHubConnect, onHubEvent } from '@/core/hubEvents'
+import { isRecord } from '@/core/parseRecords'
 import { changeLog, recordList, type RecordList } from '@/core/recordList'
 import { isCloudMode } from '@/core/runtimeConfig'
 import { onSessionEnd } from '@/core/session'
 import { apiJson } from '@/core/transport'
+import { useMissingValues } from './missingValues'
 import {
   normalizeArea,
   normalizeDevice,
@@ -76,15 +78,16 @@ export const useEntitiesStore = defineStore('entities', () => {
     reportedMeanwhile = new Map()
     runningReads++
     try {
-      await log.read(readHome(), (home, repeat) => {
+      await log.read(readHome(missingValues.normalize), (home, repeat) => {
         if (!isLatest()) return
         for (const device of home.devices) applyValues(device, reportedMeanwhile.get(device.id))
-        devices.list.value = home.devices
+        devices.list.value = home.devices.map(missingValues.withKnownValues)
         rooms.list.value = home.rooms
         areas.list.value = home.areas
         scenes.list.value = home.scenes
         integrations.list.value = home.integrations
         repeat()
+        missingValues.loadAllShown()
         loaded.value = true
         lastUpdated.value = Date.now()
         console.log(`[EntitiesStore] Home read: ${home.devices.length} devices`)
@@ -149,7 +152,7 @@ export const useEntitiesStore = defineStore('entities', () => {
     const isLatest = latest()
     reportedMeanwhile = new Map()
     runningReads++
-    const sentDevices = await readDevices().catch(() => null)
+    const sentDevices = await readDevices(missingValues.normalize).catch(() => null)
     runningReads--
     if (!isLatest()) return
     if (!sentDevices) return scheduleLoad(RETRY_MS)
@@ -161,6 +164,7 @@ export const useEntitiesStore = defineStore('entities', () => {
       )
     })
     assume(missedChanges)
+    missingValues.loadAllShown()
   }
 
   /**
@@ -199,12 +203,12 @@ export const useEntitiesStore = defineStore('entities', () => {
     for (const { list } of recordLists) list.value = []
   })
 
-  const { assume, followDevice, pendingValuesOf, prioritizeDevice, isNoisy } = useValueFeed(
-    (changes) => {
-      if (runningReads > 0) mergeChanges(reportedMeanwhile, changes)
-      for (const [deviceId, values] of changes) applyValues(devices.get(deviceId), values)
-    },
-  )
+  const feed = useValueFeed((changes) => {
+    if (runningReads > 0) mergeChanges(reportedMeanwhile, changes)
+    for (const [deviceId, values] of changes) applyValues(devices.get(deviceId), values)
+  })
+  const { assume, followDevice, pendingValuesOf, prioritizeDevice, isNoisy } = feed
+  const missingValues = useMissingValues(devices, feed)
 
   function followEvents<T extends { id: string }>(
     kind: string,
@@ -229,10 +233,14 @@ export const useEntitiesStore = defineStore('entities', () => {
 
   /**
    * If only a picture has changed, the event contains just a few fields. Update only the pictures
-   * then, because `normalizeDevice` would overwrite the fields that are missing in the event.
+   * then, because `normalizeDevice` would overwrite the fields that are missing in the event. Some
+   * hubs also leave the values out of longer events. The device then keeps the known ones.
    */
   function deviceChanges(payload: Payload): Partial<Device> {
-    if (Object.keys(payload).length > 4) return normalizeDevice(payload)
+    if (Object.keys(payload).length > 4) {
+      const { deviceValues, ...changes } = normalizeDevice(payload)
+      return deviceValues ? { ...changes, deviceValues } : changes
+    }
     const changes: Partial<Device> = {}
     if ('thumbnailUrl' in payload) changes.thumbnailUrl = payload.thumbnailUrl as string | null
     if ('statusThumbnailUrls' in payload) {
@@ -241,7 +249,7 @@ export const useEntitiesStore = defineStore('entities', () => {
     return changes
   }
 
-  followEvents('Device', devices, normalizeDevice, deviceChanges)
+  followEvents('Device', devices, missingValues.normalize, deviceChanges)
   followEvents('Room', rooms, normalizeRoom)
   followEvents('Area', areas, normalizeArea)
   followEvents('Scene', scenes, normalizeScene)
@@ -271,6 +279,7 @@ export const useEntitiesStore = defineStore('entities', () => {
     refresh,
     isStale,
     followDevice,
+    loadMissingValues: missingValues.loadMissingValues,
     pendingValuesOf,
     prioritizeDevice,
     /**
@@ -311,12 +320,17 @@ const readList = async <T extends { id: string }>(
   normalize: (record: object) => T,
 ): Promise<T[]> => normalizeList(await apiJson(path), normalize)
 
-const readDevices = async () =>
-  normalizeList(await apiJson('/devices', { long: true }), normalizeDevice)
+type NormalizeDevice = (sent: object) => Device
 
-async function readHome() {
+/** Some hubs respond with the list of devices, others with an object that contains it. */
+async function readDevices(normalize: NormalizeDevice) {
+  const answer = await apiJson('/devices', { long: true })
+  return normalizeList(isRecord(answer) ? answer.devices : answer, normalize)
+}
+
+async function readHome(normalize: NormalizeDevice) {
   const [devices, rooms, areas, scenes, integrations] = await Promise.all([
-    readDevices(),
+    readDevices(normalize),
     readList('/rooms', normalizeRoom),
     readList('/areas', normalizeArea),
     readList('/scenes', normalizeScene),

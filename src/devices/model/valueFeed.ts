@@ -159,8 +159,11 @@ export function useValueFeed(updateRecords: (changes: ValueChanges) => void) {
     receive,
     assume,
     followDevice,
+    isFollowed: (deviceId: string) => listenersByDevice.has(deviceId),
     pendingValuesOf,
     prioritizeDevice,
     isNoisy: readonly(isNoisy),
   }
 }
+
+export type ValueFeed = ReturnType<typeof useValueFeed>

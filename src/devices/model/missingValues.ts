@@ -1,0 +1,71 @@
+import { apiPath } from '@/core/apiPath'
+import { limitConcurrency } from '@/core/async'
+import type { RecordList } from '@/core/recordList'
+import { onSessionEnd, sameSession } from '@/core/session'
+import { apiJson } from '@/core/transport'
+import { normalizeDevice } from './normalizers'
+import type { Device } from './types'
+import { applyValues, type ValueFeed } from './valueFeed'
+
+/**
+ * Some hubs send devices without their values. Without them a locked door would look open, so this
+ * loads the values of each such device that is shown.
+ */
+export function useMissingValues(
+  devices: RecordList<Device>,
+  { followDevice, isFollowed }: Pick<ValueFeed, 'followDevice' | 'isFollowed'>,
+) {
+  /** Devices that the hub has sent without values since their values were last requested. */
+  const withoutValues = new Set<string>()
+  const loading = new Set<string>()
+  const limitRequests = limitConcurrency(4)
+  onSessionEnd(() => withoutValues.clear())
+
+  function normalize(sent: object): Device {
+    const device = normalizeDevice(sent)
+    const { values, deviceValues } = sent as Record<string, unknown>
+    if (!Array.isArray(values || deviceValues)) withoutValues.add(device.id)
+    return device
+  }
+
+  /** Until the values are loaded again, a device that came without them keeps the known ones. */
+  const withKnownValues = (device: Device): Device =>
+    withoutValues.has(device.id) || loading.has(device.id)
+      ? { ...device, deviceValues: device.deviceValues ?? devices.get(device.id)?.deviceValues }
+      : device
+
+  async function loadMissingValues(id: string): Promise<void> {
+    if (!withoutValues.has(id) || loading.has(id)) return
+    loading.add(id)
+    const isLoaded = await limitRequests(() => loadValues(id)).catch((error: unknown) => {
+      console.error(`[EntitiesStore] Failed to load the values of ${id}:`, error)
+      withoutValues.add(id)
+    })
+    loading.delete(id)
+    // Meanwhile the list of devices may have been loaded again, and values may have changed before.
+    if (isLoaded) await loadMissingValues(id)
+  }
+
+  /** Returns false if the device isn't shown any more when its turn has come. */
+  async function loadValues(id: string): Promise<boolean> {
+    if (!isFollowed(id)) return false
+    withoutValues.delete(id)
+    const isSameSession = sameSession()
+    // The response may be older than values that the device reports in the meantime.
+    const reportedValues = new Map<string, unknown>()
+    const unfollow = followDevice(id, (key, value) => reportedValues.set(key, value))
+    const sent = await apiJson<object | null>(apiPath`/devices/${id}`).finally(unfollow)
+    const device = normalizeDevice(sent ?? {})
+    applyValues(device, reportedValues)
+    const { deviceValues } = device
+    if (deviceValues && isSameSession()) devices.update(id, { deviceValues })
+    return true
+  }
+
+  return {
+    normalize,
+    withKnownValues,
+    loadMissingValues,
+    loadAllShown: () => [...withoutValues].filter(isFollowed).forEach(loadMissingValues),
+  }
+}
