@@ -79,6 +79,14 @@ test.each(['thermostat', 'climate'])('the tile of a %s has at most two decimals'
   expect((await mountWidget(kind, values, 'button')).text()).toContain('21.6°C (21.46°C)')
 })
 
+test.each(['thermostat', 'climate'])(
+  'a %s that reports only that it is heating shows its full output',
+  async (kind) => {
+    const values = { target_temperature: 21, heating: true }
+    expect((await mountWidget(kind, values, 'control')).text()).toContain('100%')
+  },
+)
+
 test('steps are sent at once, none is lost during a request, and a refused one is undone', async () => {
   await mountWidget('climate', { setpoint: 21 }, 'control')
   const answers: ((value: unknown) => void)[] = []

@@ -39,3 +39,7 @@ export function roomTemperature(
     findValueByKeys({ deviceValues: measuredValues }, keys)?.valueKey
   return key === undefined ? null : toTwoDecimals(liveValues.get(key))
 }
+
+/** Returns how much a device heats, in percent. Some devices only report whether they are heating. */
+export const heatingOutput = (value: unknown): number | null =>
+  value === true ? 100 : toTwoDecimals(value)

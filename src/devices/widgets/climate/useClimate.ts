@@ -3,7 +3,7 @@ import { useEntitiesStore } from '@/devices/model/useEntitiesStore'
 import { useSetpoint } from '@/devices/model/useSetpoint'
 import { labelOf, useChoices } from '../choices'
 import { clamp, toTwoDecimals, toNumberOrNull, positionInRange } from '../numbers'
-import { rangeColor, roomTemperature } from '../temperature'
+import { heatingOutput, rangeColor, roomTemperature } from '../temperature'
 import { useWidget } from '../useWidget'
 import type { WidgetProps } from '../widget'
 import type { Range } from './dial'
@@ -45,7 +45,7 @@ export function useClimate(props: WidgetProps) {
     if (valueKey) useEntitiesStore().assumeValue({ deviceId, valueKey, value })
   }
   const output = computed(() =>
-    toTwoDecimals(read('heating_output', 'valve', 'valve_output', 'heating')),
+    heatingOutput(read('heating_output', 'valve', 'valve_output', 'heating')),
   )
   const rangePosition = computed(() => positionOfTarget(target.value))
   const color = computed(() => rangeColor(rangePosition.value))

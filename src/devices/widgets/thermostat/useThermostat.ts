@@ -1,7 +1,7 @@
 import { computed } from 'vue'
 import { useSetpoint } from '@/devices/model/useSetpoint'
 import { clamp, toTwoDecimals } from '../numbers'
-import { ROOM_RANGE, roomColor, roomTemperature } from '../temperature'
+import { heatingOutput, ROOM_RANGE, roomColor, roomTemperature } from '../temperature'
 import { useWidget } from '../useWidget'
 import type { WidgetProps } from '../widget'
 
@@ -19,7 +19,7 @@ export function useThermostat(props: WidgetProps) {
   const target = computed(
     () => toTwoDecimals(read('target_temperature', 'setpoint')) ?? DEFAULT_TARGET,
   )
-  const output = computed(() => toTwoDecimals(read('valve', 'valve_output', 'heating')))
+  const output = computed(() => heatingOutput(read('valve', 'valve_output', 'heating')))
   const heating = computed(() => (output.value ?? 0) > 0)
   const color = computed(() => roomColor(target.value))
 
