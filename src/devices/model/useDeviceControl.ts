@@ -34,7 +34,7 @@ export const devicePropertyAliases: Record<string, string[]> = {
   percentage: ['percentage', 'speed', 'level'],
   fan_speed_percentage: ['fan_speed_percentage', 'percentage', 'speed'],
   unlock: ['state', 'power', 'on_off', 'unlock'],
-  alarmState: ['state', 'alarm_state'],
+  alarmState: ['state', 'alarm_state', 'arm_state'],
   target_humidity: ['target_humidity', 'humidity'],
   effective_target: ['effective_target', 'target_temperature', 'setpoint'],
   on_off: ['on_off', 'state', 'power'],
@@ -45,7 +45,8 @@ export const devicePropertyAliases: Record<string, string[]> = {
  * report, only the unit or the type `number` shows this. Some devices send numbers as strings.
  */
 const isMeasured = ({ unit, valueType, currentValue }: DeviceValue) =>
-  Boolean(unit) || valueType === 'number' || /^-?\d/.test(String(currentValue))
+  valueType !== 'boolean' &&
+  (Boolean(unit) || valueType === 'number' || /^-?\d/.test(String(currentValue)))
 
 /**
  * `power` is the on/off switch of some devices and the power meter of others. If it is a meter,
@@ -64,8 +65,9 @@ export function withoutPowerMeter(
 }
 
 /**
- * Returns the device's first value with one of these keys, in upper or lower case. If there is
- * none, returns the first value whose `name` contains one of the keys.
+ * Returns the device's first value with one of these keys, in upper or lower case. A value that can
+ * be set is preferred to one that can only be read. If no key matches, returns the first value whose
+ * `name` contains one of the keys.
  */
 export function findValueByKeys(
   device: Pick<Controllable, 'deviceValues' | 'values'>,
@@ -74,9 +76,21 @@ export function findValueByKeys(
   const values = device.deviceValues ?? device.values ?? []
   const lowerCase = keys.map((key) => key.toLowerCase())
   const wantedKeys = withoutPowerMeter(lowerCase, values)
+  const matches = values.filter(({ valueKey }) =>
+    wantedKeys.includes((valueKey ?? '').toLowerCase()),
+  )
+  // Skip "Battery Level" when looking for `level`, and "Heating Setpoint" when looking for the
+  // current heating output.
+  const otherNames = wantedKeys.includes('heating') ? /battery|target|setpoint/i : /battery/i
   return (
-    values.find(({ valueKey }) => wantedKeys.includes((valueKey ?? '').toLowerCase())) ??
-    values.find(({ name }) => wantedKeys.some((key) => (name ?? '').toLowerCase().includes(key)))
+    matches.find(({ modeSettable }) => modeSettable !== false) ??
+    matches[0] ??
+    values.find(
+      ({ name }) =>
+        name &&
+        !otherNames.test(name) &&
+        wantedKeys.some((key) => name.toLowerCase().includes(key)),
+    )
   )
 }
 

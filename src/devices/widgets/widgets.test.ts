@@ -67,6 +67,8 @@ test.each([
   ['switch', { power: true, on_off: false }, 'On', ['power', false]],
   ['switch', { power: '40.5', on_off: true }, 'On', ['on_off', false]],
   ['switch', { power: { valueType: 'number' }, switch: true }, 'On', ['switch', false]],
+  ['switch', { power: { value: 1, valueType: 'boolean' }, state: 0 }, 'On', ['power', false]],
+  ['switch', { power: { value: true, modeSettable: false }, state: 0 }, 'On', ['state', false]],
   ['light', { power: measured, on_off: 1 }, 'On', ['on_off', false]],
   ['light', { onoff: true }, 'On', ['onoff', false]],
   ['fan', { power: measured, switch: true }, 'On', ['switch', false]],
@@ -184,6 +186,21 @@ test.each([
   expect(parts.map(({ element }) => element.style.transform)).toEqual([shade, handle])
 })
 
+test.each([
+  ['cover', { a: { value: 80, name: 'Battery Level' } }, '—'],
+  [
+    'cover',
+    { a: { value: 80, name: 'Battery Level' }, b: { value: 30, name: 'Target position' } },
+    '30%',
+  ],
+  ['thermostat', { a: { value: 21, name: 'Occupied Heating Setpoint' } }, 'Target (Current)'],
+])('a %s with %o finds its values by their names', async (type, values, text) => {
+  const mode = type === 'cover' ? 'button' : 'control'
+  const widget = await mountWidget(type, values, mode)
+  expect(widget.text()).toContain(text)
+  expect(widget.text()).not.toContain('Heating')
+})
+
 test('a cover is sent the last position of a drag', async () => {
   await mountWidget('cover', { position: 100 }, 'control')
   testContext.answer = () => new Promise((resolve) => setTimeout(resolve, 50))
@@ -227,6 +244,8 @@ test.each([
   ['an open unlock value', { state: true, bolt: bolt(true) }, 'Unlocked', ['bolt', false]],
   ['its state', { state: 'on' }, 'Locked', ['state', false]],
   ['an unlocked state', { power: false, state: true }, 'Unlocked', ['power', true]],
+  ['a value with the key `unlock`', { unlock: false }, 'Locked', ['unlock', true]],
+  ['an open value with the key `unlock`', { unlock: true }, 'Unlocked', ['unlock', false]],
 ])(
   'a lock that is read from %s is controlled through the same value',
   async (_, values, shown, command) => {
@@ -234,6 +253,16 @@ test.each([
     expect(testContext.widget.find('p').text()).toBe(shown)
     await button(shown === 'Locked' ? 'Unlock' : 'Lock').trigger('click')
     expect(sentCommands()).toEqual([command])
+  },
+)
+
+test.each(['state', 'alarm_state', 'arm_state'])(
+  'an alarm panel that reports its state as `%s` can be disarmed',
+  async (key) => {
+    await mountWidget('alarm', { [key]: 'armed_away' }, 'control')
+    expect(testContext.widget.find('p').text()).toBe('Armed Away')
+    await button('Disarm').trigger('click')
+    expect(sentCommands()).toEqual([[key, 'disarmed']])
   },
 )
 

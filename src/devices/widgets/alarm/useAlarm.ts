@@ -21,9 +21,9 @@ export function useAlarm(props: WidgetProps) {
   const widget = useWidget(props)
   const { liveValues, keyOf } = widget
 
-  // Some panels report their state only as `alarm_state`.
+  // Some panels report their state only as `alarm_state` or `arm_state`.
   const state = computed(() =>
-    String(liveValues.get(keyOf('state', 'alarm_state') ?? 'state') ?? 'disarmed'),
+    String(liveValues.get(keyOf('state', 'alarm_state', 'arm_state') ?? 'state') ?? 'disarmed'),
   )
   const label = computed(() =>
     Object.hasOwn(labels, state.value) ? labels[state.value]! : state.value,

@@ -1,4 +1,5 @@
 import { computed, onScopeDispose, ref } from 'vue'
+import { findValueByKeys } from '@/devices/model/useDeviceControl'
 import { useWidget } from '../useWidget'
 import type { WidgetProps } from '../widget'
 
@@ -12,15 +13,15 @@ const PULSE_MS = 1000
 export function useLock(props: WidgetProps, keys: readonly string[]) {
   const { liveValues, keyOf, send, setValue, busy } = useWidget(props)
 
-  const lockValue = computed(() => {
-    const values = props.device.deviceValues ?? []
-    const key = keyOf(...keys)
-    return (
-      values.find(({ property_key }) => property_key === 'unlock') ??
-      values.find(({ valueKey }) => valueKey === key)
-    )
+  const unlockValue = computed(() => {
+    const marked = props.device.deviceValues?.find(({ property_key }) => property_key === 'unlock')
+    return marked ?? (keyOf(...keys) ? undefined : findValueByKeys(props.device, ['unlock']))
   })
-  const isUnlockValue = computed(() => lockValue.value?.property_key === 'unlock')
+  const isUnlockValue = computed(() => unlockValue.value !== undefined)
+  const lockValue = computed(() => {
+    const key = keyOf(...keys)
+    return unlockValue.value ?? props.device.deviceValues?.find(({ valueKey }) => valueKey === key)
+  })
   const state = computed(() => lockValue.value && liveValues.get(lockValue.value.valueKey))
 
   /** True for a moment after each click, for an animation. */
