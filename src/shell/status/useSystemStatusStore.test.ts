@@ -1,5 +1,7 @@
 // @vitest-environment node
 import { beforeAll, beforeEach, expect, test, vi } from 'vitest'
+import { nextTick } from 'vue'
+import { setHubLink } from '@/core/hubEvents'
 import { apiJson } from '@/core/transport'
 import { useAuthStore } from '@/core/useAuthStore'
 import { hub, runHub, signIn } from '../../../tests/storeHub'
@@ -111,4 +113,17 @@ test("reports an error instead of an empty status if the hub can't be read", asy
   expect(status.eventsError).toBe('The disk is full')
   await status.initialize()
   expect(status.eventsError).toBe('')
+})
+
+test('reports after five seconds without a connection that the home can’t be reached', async () => {
+  vi.useFakeTimers()
+  setHubLink('socket', false)
+  await nextTick()
+  vi.advanceTimersByTime(4999)
+  expect(status.statusError).toBe('')
+  vi.advanceTimersByTime(1)
+  expect(status.statusError).toBe("The home can't be reached")
+  vi.useRealTimers()
+  setHubLink('socket', true)
+  await vi.waitFor(() => expect(status.statusError).toBe(''))
 })

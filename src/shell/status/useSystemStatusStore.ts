@@ -3,12 +3,13 @@ import { computed, ref, shallowRef } from 'vue'
 import { latestWins } from '@/core/async'
 import { withQuery } from '@/core/apiPath'
 import { afterFirstScreen } from '@/core/firstScreen'
-import { onHubConnect, onHubEvent } from '@/core/hubEvents'
+import { hubOnline, onHubConnect, onHubEvent } from '@/core/hubEvents'
 import { parseRecords } from '@/core/parseRecords'
 import { onSessionEnd } from '@/core/session'
-import { apiJson } from '@/core/transport'
+import { apiJson, UNREACHABLE_TEXT } from '@/core/transport'
 import type { DeviceValueChange } from '@/devices/model/types'
 import { reasonOf } from '@/ui/useActions'
+import { useDelayedTrue } from '@/ui/useDelayedTrue'
 
 /** A device value that needs attention, such as an open window or a leak. */
 export interface StatusItem {
@@ -52,11 +53,13 @@ export const useSystemStatusStore = defineStore('systemStatus', () => {
   const alertCount = computed(countOf('alert'))
   const totalCount = computed(() => statusItems.value.length)
   const loadError = ref('')
-  /** Why the status couldn't be loaded, if there is nothing else to show. */
-  const statusError = computed(() => (totalCount.value === 0 ? loadError.value : ''))
+  /** Becomes true together with the notice "Connection lost". */
+  const isConnectionLost = useDelayedTrue(() => !hubOnline.value, 5_000)
+  /** Why the status isn't known. Alerts that were loaded before are still shown. */
+  const statusError = computed(() => (isConnectionLost.value ? UNREACHABLE_TEXT : loadError.value))
   /** True if the status isn't loaded, so the app can't claim that everything is fine. */
   const isUnknown = computed(
-    () => totalCount.value === 0 && (!initialized.value || Boolean(loadError.value)),
+    () => totalCount.value === 0 && (!initialized.value || Boolean(statusError.value)),
   )
   const highestSeverity = computed(
     () =>
