@@ -78,6 +78,25 @@ test('status pictures are replaced and deleted one at a time, and a failure lose
   expect([await stored(), pictures.status.text]).toEqual([['edited'], ''])
 })
 
+test('the chosen picture is deleted even if the list has changed since it was loaded', async () => {
+  await signIn()
+  const device = hub.home.devices.find(({ id }) => id === 'awning')!
+  device.statusThumbnailUrls = ['low', 'middle', 'high']
+  const pictures = effectScope().run(() => useStatusPictures(normalizeDevice(device)))!
+
+  device.statusThumbnailUrls = ['middle', 'high']
+  await pictures.remove({ url: 'middle', index: 1 })
+  expect(pictures.urls.value).toEqual(['', 'high'])
+
+  device.statusThumbnailUrls = ['high']
+  await pictures.remove({ url: 'low', index: 0 })
+  expect([device.statusThumbnailUrls, pictures.urls.value]).toEqual([['high'], ['high']])
+
+  hub.faults.omit('GET /devices/awning', 'statusThumbnailUrls')
+  await pictures.remove({ url: 'high', index: 0 })
+  expect(device.statusThumbnailUrls).toEqual([])
+})
+
 test.each([
   ['light', 'light', true, false],
   ['', 'roller_blind', false, true],

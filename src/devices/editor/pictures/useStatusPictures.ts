@@ -1,6 +1,7 @@
 import { ref, shallowRef } from 'vue'
 import { apiPath } from '@/core/apiPath'
 import { apiJson, apiSend, httpFetch, withRefusalText } from '@/core/transport'
+import { normalizeDevice } from '@/devices/model/normalizers'
 import type { Device } from '@/devices/model/types'
 import { saveWithRetry } from '@/media/editor/saveWithRetry'
 import { editPickedSquare, editSquare } from '@/media/squarePicture'
@@ -34,31 +35,41 @@ export function useStatusPictures(device: Device) {
   const busyIndex = ref<number | null>()
   const status = useStatusLine()
   const beginRequest = useRequestToasts()
-  const path = apiPath`/devices/${device.id}/status-thumbnail`
+  const devicePath = apiPath`/devices/${device.id}`
+  const path = `${devicePath}/status-thumbnail`
 
   async function updateFrom(request: Promise<Answer>) {
     urls.value = (await request).statusThumbnailUrls ?? []
   }
 
   /**
-   * Uploads a picture and returns its index in the hub's list. Returns null if the list has changed
-   * at several places: another user has then edited it too, and it isn't certain which picture is
-   * the uploaded one.
+   * Uploads a picture and returns its URL. Returns null if the list has several new URLs: another
+   * user has then edited it too, and it isn't certain which picture is the uploaded one.
    */
-  async function add(picture: Blob): Promise<number | null> {
+  async function add(picture: Blob): Promise<string | null> {
     const body = new FormData()
     body.set('image', picture, 'status-thumb.jpg')
     const oldUrls = urls.value
     const request = apiJson<Answer>(path, { method: 'POST', body })
     await updateFrom(withRefusalText((code) => `Upload failed (${code})`, request))
-    const changedIndexes = [...urls.value.keys()].filter(
-      (index) => urls.value[index] !== oldUrls[index],
-    )
-    return changedIndexes.length === 1 ? changedIndexes[0]! : null
+    const newUrls = urls.value.filter((url) => url && !oldUrls.includes(url))
+    return newUrls.length === 1 ? newUrls[0]! : null
   }
-  const removeAt = (index: number) => {
+
+  /**
+   * Deletes a picture. The hub expects its index, which is read again first: if the list has changed
+   * meanwhile, another picture may have the old index.
+   */
+  async function removeByUrl(url: string) {
+    const { statusThumbnailUrls } = normalizeDevice(await apiJson<object>(devicePath))
+    const currentUrls = statusThumbnailUrls ?? urls.value
+    const index = currentUrls.indexOf(url)
+    if (index < 0) {
+      urls.value = currentUrls
+      return
+    }
     const request = apiSend<Answer>('DELETE', `${path}/${index}`)
-    return updateFrom(withRefusalText((code) => `Delete failed (${code})`, request))
+    await updateFrom(withRefusalText((code) => `Delete failed (${code})`, request))
   }
 
   /**
@@ -66,17 +77,17 @@ export function useStatusPictures(device: Device) {
    * function deletes the old picture and then adds the new one. If the hub refuses the new picture,
    * the function uploads the old one again. It can be called again after a failure.
    */
-  function createReplacer({ url, index }: StatusPicture) {
+  function createReplacer({ url }: StatusPicture) {
     let oldPicture: Blob | null = null
-    let oldIndex: number | null = index
+    let oldUrl: string | null = url
     return async (picture: Blob) => {
       oldPicture ??= await readPicture(url)
-      if (oldIndex !== null) await removeAt(oldIndex)
-      oldIndex = null
+      if (oldUrl !== null) await removeByUrl(oldUrl)
+      oldUrl = null
       try {
         await add(picture)
       } catch (error) {
-        if (oldPicture) oldIndex = await add(oldPicture)
+        if (oldPicture) oldUrl = await add(oldPicture)
         throw error
       }
     }
@@ -121,7 +132,7 @@ export function useStatusPictures(device: Device) {
         const send = createReplacer(slot)
         await saveWithRetry(() => send(picture))
       }),
-    remove: ({ index }: StatusPicture) => run('delete', index, () => removeAt(index)),
+    remove: ({ url, index }: StatusPicture) => run('delete', index, () => removeByUrl(url)),
   }
 }
 
