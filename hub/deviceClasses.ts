@@ -2,7 +2,7 @@ import { randomUUID } from 'node:crypto'
 import type { Settings } from '@/devices/editor/deviceClasses'
 import { isRecord } from '@/core/parseRecords'
 import { setLink } from './home/buses/links'
-import { freshValues, describeClass, type ClassPlan } from './home/deviceClasses'
+import { freshValues, describeClass, isOfClass, type ClassPlan } from './home/deviceClasses'
 import type { SentDevice } from './home/home'
 import { device as deviceWith } from './home/valueBuilders'
 import type { Hub } from './hub'
@@ -74,8 +74,10 @@ export function deviceClasses({ api, home, emit }: Hub) {
     allow(call, 'installer')
     const device = find(home.devices, call.req.param('id'), 'Device')
     const plan = planOf(device.deviceType ?? '')
-    const userValues = device.values.filter(({ source }) => source === 'user')
-    device.values = [...freshValues(device, plan), ...userValues]
+    const keptValues = device.values.filter(
+      (value) => value.source === 'user' || !isOfClass(value),
+    )
+    device.values = [...freshValues(device, plan), ...keptValues]
     emit('device:updated', device)
     return call.json({ values: device.values })
   })

@@ -132,6 +132,24 @@ test('the dialog stays open if the hub refuses to delete the device, and closes 
   hub.home.devices.push(fridge)
 })
 
+test('the dialog shows that the links are gone if the response to recreating the values got lost', async ({
+  page,
+  hub,
+}) => {
+  const device = deviceIn(hub, 'hall-light')
+  const { values } = device
+  const dialog = await openDeviceSettings(page, hub, device.id)
+  const address = dialog.getByRole('article').getByRole('combobox').first()
+  await expect(address).toHaveValue(/^1\//)
+  hub.faults.lose('POST /devices/hall-light/reinit-values')
+  await dialog.getByRole('button', { name: 'Recreate Form Definition' }).click()
+  await page.getByRole('button', { name: 'Recreate', exact: true }).click()
+  await expect(address).toHaveValue('')
+  const automationKeys = ({ valueKey }: { valueKey: string }) => valueKey.includes('__')
+  expect(device.values.filter(automationKeys)).toEqual(values.filter(automationKeys))
+  device.values = values
+})
+
 test('status pictures stay visible if the hub refuses to delete them', async ({ page, hub }) => {
   const dialog = await openDeviceSettings(page, hub, 'bedroom-shutter')
   const pictures = dialog.getByRole('listitem').filter({ hasText: 'Position ≤' })

@@ -121,7 +121,8 @@ const extraSettings: Record<string, Pick<ClassPlan, 'settings' | 'defaults'>> = 
   shade_tilt: coverSettings,
 }
 
-const isOfClass = ({ valueKey }: SentValue) => !valueKey.includes('__')
+/** True for a value that belongs to the device itself, not to one of its automations. */
+export const isOfClass = ({ valueKey }: SentValue) => !valueKey.includes('__')
 
 export function classPlans(devices: SentDevice[]): ClassPlan[] {
   return Object.entries(classInfos).map(([classId, [name, category, icon, description]]) => {
