@@ -87,8 +87,14 @@ export type ControllerCommand =
   | 'heal-network'
   | 'stop-heal-network'
 
+/**
+ * Sends a command to the controller. Only the commands that stop something have a timeout, because
+ * a hub may respond to the others at the end, when the device has joined.
+ */
 export const commandController = (id: string, command: ControllerCommand, record?: object) =>
-  apiSend('POST', apiPath`/integrations/${id}/zwave/${command}`, record)
+  apiSend('POST', apiPath`/integrations/${id}/zwave/${command}`, record, {
+    slow: !command.startsWith('stop-'),
+  })
 
 export const commandNode = (
   id: string,

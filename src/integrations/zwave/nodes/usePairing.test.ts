@@ -40,6 +40,45 @@ test.each([
   for (const { scope } of [tab, next]) scope.stop()
 })
 
+test('pairing goes on for as long as the hub needs', async () => {
+  await signIn()
+  const { scope, pairing } = openTab()
+  const hearStart = hub.faults.hold('POST /integrations/zwave/zwave/include')
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] })
+  pairing.start('including')
+  await vi.advanceTimersByTimeAsync(600_000)
+  vi.useRealTimers()
+  await flushPromises()
+  expect(pairing).toMatchObject({ including: true, refusal: '' })
+  hearStart()
+  await vi.waitFor(() => expect(told('include')).toHaveLength(1))
+  await pairing.stop('including')
+  scope.stop()
+})
+
+test('closing a dialog answers the hub only on the screen that started the pairing', async () => {
+  await signIn()
+  const [first, second] = [openTab(), openTab()]
+  first.pairing.start('including')
+  const screens = [second.pairing, first.pairing]
+  hub.hub.emit('zwave:s2:grant-request', { integrationId: 'zwave' })
+  hub.hub.emit('zwave:s2:dsk-request', { integrationId: 'zwave', dsk: '12345-67890' })
+  for (const pairing of screens) await vi.waitFor(() => expect(pairing.keyRequest).not.toBeNull())
+
+  for (const [index, pairing] of screens.entries()) {
+    await pairing.dismissGrant()
+    expect(pairing).toMatchObject({ isGranting: false, keyRequest: { remainingKey: '-67890' } })
+    await pairing.dismissKeyRequest()
+    expect(pairing.keyRequest).toBeNull()
+    expect([told('s2-grant'), told('s2-verify-dsk')].map(({ length }) => length)).toEqual([
+      index,
+      index,
+    ])
+  }
+  await first.pairing.stop('including')
+  for (const { scope } of [first, second]) scope.stop()
+})
+
 test('a start without a response is stopped, because the hub may have received it', async () => {
   await signIn()
   const { scope, pairing } = openTab()

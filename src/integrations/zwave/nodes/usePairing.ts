@@ -101,10 +101,26 @@ export function usePairing(integrationId: string, onFinished: () => void) {
       return sendCommand('s2-grant', { securityClasses, clientSideAuth: false })
     },
 
+    /**
+     * Closes the dialog for the security classes without a choice. That denies all classes, but only
+     * on the screen that started the pairing: other screens show the dialog too, and closing it
+     * there must not decide for the user who is adding the device.
+     */
+    dismissGrant() {
+      if (pairing.including) return pairing.grant([])
+      pairing.isGranting = false
+    },
+
     /** Sends the first five digits of the device's key, or false if the user doesn't know them. */
     verify(pin: string | false) {
       pairing.keyRequest = null
       return sendCommand('s2-verify-dsk', { pin })
+    },
+
+    /** Closes the dialog for the key, like `dismissGrant`. */
+    dismissKeyRequest() {
+      if (pairing.including) return pairing.verify(false)
+      pairing.keyRequest = null
     },
   })
 
