@@ -72,12 +72,18 @@ test('editing a device keeps its other mappings, and loads its values if they ar
   expect(editor.device.value?.deviceValues).toEqual(device!.deviceValues)
   editor.removeMapping(1)
   await editor.save()
-  const { body } = hub.journal.of(`PUT ${path}/${entry!.id}`)[0]!
-  expect(body).toEqual({
+  const savedFields = {
     matterDeviceType: entry!.matterDeviceType,
     enabled: true,
     valueMappings: valueMappings.filter((_, index) => index !== 1),
-  })
+  }
+  const bodies = () => hub.journal.of(`PUT ${path}/${entry!.id}`).map(({ body }) => body)
+  expect(bodies()).toEqual([savedFields])
+
+  hub.faults.omit(`GET ${path}/${entry!.id}`, 'valueMappings')
+  await editor.edit({ ...entry!, ...savedFields })
+  await editor.save()
+  expect(bodies()[1]).toEqual(savedFields)
 })
 
 test('saving a device keeps what another user has changed meanwhile', async () => {

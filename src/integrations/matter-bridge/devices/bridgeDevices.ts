@@ -103,9 +103,12 @@ export function bridgeRequests(integrationId: string) {
       parseRecords<EligibleDevice>(await apiJson(`${base}/eligible-devices`), 'id', {
         deviceName: '',
       }).map(withValues),
-    async readEntry(entryId: string) {
+    /** Returns an entry without its mappings if the hub sends them only in the list. */
+    async readEntry(entryId: string): Promise<Partial<BridgeDevice> | null> {
       const answer = await apiJson<BridgeDevice | null>(pathOf(entryId))
-      return answer && completeEntry(answer)
+      if (!answer) return null
+      const { valueMappings, ...entry } = completeEntry(answer)
+      return answer.valueMappings ? { ...entry, valueMappings } : entry
     },
 
     async sync(): Promise<BridgeSyncResult> {

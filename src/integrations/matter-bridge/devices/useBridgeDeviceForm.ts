@@ -72,7 +72,7 @@ export function useBridgeDeviceForm(
       enabled,
       valueMappings: valueMappings.map(pickMappingFields),
     })
-    const setDeviceValues = ({ device: hubDevice }: BridgeDevice) => {
+    const setDeviceValues = ({ device: hubDevice }: Partial<BridgeDevice>) => {
       if (hubDevice)
         eligibleDevices.value = [
           { ...hubDevice, id: deviceId, deviceValues: hubDevice.deviceValues ?? [] },
