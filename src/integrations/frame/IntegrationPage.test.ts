@@ -7,35 +7,39 @@ import { notifyIntegrationChanged, type IntegrationRecord } from './integrations
 
 afterEach(() => vi.unstubAllGlobals())
 
-test("an event about the connection isn't overwritten by an older response", async () => {
+test('an event overwrites what an older response says about the connection, unless it lacks this state', async () => {
   for (const level of ['log', 'warn'] as const) vi.spyOn(console, level).mockReturnValue()
   await loadRuntimeConfig()
   const answers: (() => void)[] = []
-  const knx = { id: 'knx', integrationName: 'Wires', enabled: true, connected: true }
+  const knx = { id: 7, integrationName: 'Wires', enabled: true, connected: true }
   const request = () =>
     new Promise<Response>((resolve) => answers.push(() => resolve(Response.json(knx))))
   vi.stubGlobal('fetch', request)
   const page = mount(IntegrationPage, {
-    props: { id: 'knx', texts: { back: 'Back', loading: '', failed: '' } },
+    props: { id: '7', texts: { back: 'Back', loading: '', failed: '' } },
     slots: {
       default: ({ integration }: { integration: IntegrationRecord }) =>
-        `${integration.integrationName}: ${integration.connected ? 'connected' : 'away'}`,
+        `${JSON.stringify(integration.id)} ${integration.integrationName}: ${integration.connected ? 'connected' : 'away'}`,
     },
     global: {
       mocks: { $t: (key: string) => key },
       stubs: { PageHeader: true, TypePicture: true, UiIconButton: true, UiSpinner: true },
     },
   })
-  const tell = (connected: boolean) =>
+  const tell = (connected?: boolean) =>
     dispatchHubEvent('integration:updated', { ...knx, connected })
 
   tell(false)
+  tell()
   answers[0]!()
   await flushPromises()
-  expect(page.text()).toContain('Wires: away')
+  expect(page.text()).toContain('7 Wires: away')
 
-  notifyIntegrationChanged('knx')
+  notifyIntegrationChanged('7')
   answers[1]!()
+  await flushPromises()
+  expect(page.text()).toContain('Wires: connected')
+  tell()
   await flushPromises()
   expect(page.text()).toContain('Wires: connected')
   page.unmount()

@@ -47,7 +47,9 @@ export async function readIntegration(id: string): Promise<IntegrationRecord> {
   // Throw instead of returning defaults, because the next save would write them over the real
   // record.
   if (!isRecord(answer)) throw new TypeError('Unexpected response from the hub')
-  return fillDefaults(answer as IntegrationRecord, blankIntegration)
+  // Keep an id that is a number, because the hub's events and devices contain it in the same form.
+  const sentId = (answer.id ?? answer.integration_id ?? id) as string
+  return { ...fillDefaults(answer as IntegrationRecord, blankIntegration), id: sentId }
 }
 
 const changeHook = createEventHook<string>()
