@@ -27,8 +27,10 @@ async function world(page: Page, elevations: Record<string, Promise<number>> = {
 }
 
 test('the hub gets a name and a picture', async ({ page, hub }, testInfo) => {
+  hub.faults.omit('GET /system/info', 'cores')
   await signIn(page, hub)
   await page.goto('/settings/system')
+  await expect(section(page, 'System Information')).toContainText('(Cortex-A76)')
   const card = section(page, 'System Settings')
   const before = hub.home.name
   await card.getByLabel('System Name').fill('Lime House')

@@ -22,6 +22,7 @@ export interface MatterDiagnostics {
 
 function diagnosticLines(diagnostics: MatterDiagnostics): string[] {
   const { udpTest, recommendations } = diagnostics
+  const boundTo = [udpTest?.boundAddress, udpTest?.boundPort].filter(Boolean).join(':')
   const isSet = (set: boolean | undefined) => (set ? '✅ Set' : '❌ Not set')
   const joinNames = (names: string[] | undefined) => names?.join(', ') || 'None'
   return [
@@ -39,10 +40,10 @@ function diagnosticLines(diagnostics: MatterDiagnostics): string[] {
     `WiFi Credentials: ${isSet(diagnostics.wifiCredentialsSet)}`,
     `Thread Dataset: ${isSet(diagnostics.threadDatasetSet)}`,
     '',
-    ...(udpTest?.success
-      ? ['UDP Binding: ✅ Success', `  Bound to: ${udpTest.boundAddress}:${udpTest.boundPort}`]
+    ...(udpTest?.success ? ['UDP Binding: ✅ Success', `  Bound to: ${boundTo || 'N/A'}`] : []),
+    ...(udpTest && !udpTest.success
+      ? ['UDP Binding: ❌ Failed', `  Error: ${udpTest.error || 'N/A'}`]
       : []),
-    ...(udpTest && !udpTest.success ? ['UDP Binding: ❌ Failed', `  Error: ${udpTest.error}`] : []),
     ...(recommendations?.length ? ['', '📋 Recommendations:'] : []),
     ...(recommendations ?? []).map((text, index) => `  ${index + 1}. ${text}`),
   ]
