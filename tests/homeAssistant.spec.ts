@@ -16,6 +16,8 @@ test('selected entities become devices in the rooms chosen for their areas', asy
   page,
   hub,
 }) => {
+  // Some hubs send no events that would add the new devices to the home's list.
+  hub.faults.omit('device:created', 'id')
   await button(page, /^light \(/).click()
   const all = page.getByRole('checkbox', { name: /^Select all/ })
   await page.getByRole('checkbox', { name: /Workbench Light/ }).check()
@@ -48,6 +50,9 @@ test('selected entities become devices in the rooms chosen for their areas', asy
   })
   await page.getByRole('dialog').getByRole('button', { name: 'Close' }).last().click()
   await expect(page.getByText('Select all (0 selected)')).toBeVisible()
+  await page.getByRole('link', { name: 'Devices', exact: true }).click()
+  await page.getByPlaceholder('Search devices...').fill('workbench light')
+  await expect(button(page, /^Workbench Light/)).toBeVisible()
 })
 
 test('the container and the instance show their new state after a change', async ({

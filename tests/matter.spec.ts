@@ -3,6 +3,8 @@ import { expect, signIn, test } from './hub'
 const home = '/integrations/matter/matter'
 
 test('a device of another controller is added with its pairing code', async ({ page, hub }) => {
+  // Some hubs send no events that would add the new device to the home's list.
+  hub.faults.omit('device:created', 'id')
   await signIn(page, hub)
   await page.goto(home)
   await page.getByRole('button', { name: 'Add Device' }).click()
@@ -29,6 +31,9 @@ test('a device of another controller is added with its pairing code', async ({ p
   await expect(dialog).toBeHidden()
   await expect(page.getByText('Terrace Door Contact')).toBeVisible()
   expect(hub.home.devices.map(({ id }) => id)).toContain('terrace-door-contact')
+  await page.getByRole('link', { name: 'Devices', exact: true }).click()
+  await page.getByPlaceholder('Search devices...').fill('door contact')
+  await expect(page.getByRole('button', { name: /^Terrace Door Contact/ })).toBeVisible()
 })
 
 test('a node leads to its endpoints, clusters and values, and back to all nodes', async ({

@@ -1,8 +1,11 @@
 import { expect, test, vi } from 'vitest'
-import { apiJson } from '@/core/transport'
-import { readMatterNodes } from './matterNodes'
+import { apiJson, apiSend } from '@/core/transport'
+import { question } from '@/ui/confirmDialog'
+import { showDiagnostics } from './fabric'
+import { readMatterNodes, type MatterNode } from './matterNodes'
+import { useNodeActions } from './useNodeActions'
 
-vi.mock('@/core/transport', () => ({ apiJson: vi.fn() }))
+vi.mock('@/core/transport', () => ({ apiJson: vi.fn(), apiSend: vi.fn() }))
 
 test('nodes are read the same from camelCase and snake_case fields', async () => {
   vi.mocked(apiJson)
@@ -64,3 +67,29 @@ test('missing parts of a node are read as empty', async () => {
     { node_id: '2', endpoints: [{ endpointId: 'e1', clusterIds: [6], properties: [] }] },
   ])
 })
+
+test('an action can only be started once, even if the tab was closed and opened again', async () => {
+  let respond = (_: null) => {}
+  vi.mocked(apiSend).mockReturnValue(new Promise((resolve) => (respond = resolve)))
+  const node = { node_id: '68619' } as MatterNode
+  const reload = vi.fn()
+  const running = useNodeActions('matter', reload).createDevices(node)
+  const actions = useNodeActions('matter', reload)
+  expect(actions.creating.has(node.node_id)).toBe(true)
+  expect(await actions.createDevices(node)).toBe(false)
+  respond(null)
+  expect(await running).toBe(true)
+  expect([actions.creating.size, reload.mock.calls.length]).toEqual([0, 1])
+  await vi.waitFor(() => question.value!.answer(true))
+})
+
+test.each([true, false])(
+  'the diagnostics have no gaps if the hub leaves out the details of its test (success: %s)',
+  async (success) => {
+    vi.mocked(apiJson).mockResolvedValueOnce({ udpTest: { success } })
+    await showDiagnostics('matter')
+    await vi.waitFor(() => expect(question.value?.message).toContain('UDP Binding'))
+    expect(question.value!.message).not.toContain('undefined')
+    question.value!.answer(true)
+  },
+)

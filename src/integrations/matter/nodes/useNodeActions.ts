@@ -10,14 +10,18 @@ import {
 } from './matterNodes'
 
 /**
+ * The ids of the nodes for which an action is running. They are kept outside the component, so that
+ * a user who leaves the tab and returns still sees that the action is running.
+ */
+const creating = reactive(new Set<string>())
+const interviewing = reactive(new Set<string>())
+const deleting = reactive(new Set<string>())
+
+/**
  * The actions for a node. They can run for several nodes at the same time, but each only once for
- * the same node.
+ * the same node. `reload` is called after each success, even if the tab was closed meanwhile.
  */
 export function useNodeActions(integrationId: string, reload: () => Promise<void>) {
-  const creating = reactive(new Set<string>())
-  const interviewing = reactive(new Set<string>())
-  const deleting = reactive(new Set<string>())
-
   async function run(
     busyIds: Set<string>,
     { node_id }: MatterNode,
