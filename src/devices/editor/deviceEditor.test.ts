@@ -312,4 +312,13 @@ test('a late response for older settings is ignored, and entered addresses stay'
   )
   expect(addresses(device.id).on_off).toEqual(['1/0/0', undefined])
   expect(Object.keys(addresses(device.id))).toEqual(keys)
+
+  await editor.chooseClass('thermostat')
+  expect(editor.validate().valid).toBe(false)
+})
+
+test('the values of a device are loaded even if the hub refuses to send its integration', async () => {
+  hub.faults.fail('GET /integrations/knx', 403)
+  const editor = await edit('hall-light')
+  expect(editor.values.values.value.map(({ valueKey }) => valueKey)).toContain('on_off')
 })

@@ -1,7 +1,7 @@
 import { computed, ref, toRef, watch } from 'vue'
 import { apiPath } from '@/core/apiPath'
 import { formFromResponse, copyOf } from '@/core/mergeOwnChanges'
-import { apiJson } from '@/core/transport'
+import { apiJson, isHubUnavailable } from '@/core/transport'
 import { useHubRecord } from '@/core/useHubRecord'
 import { useRecordForm } from '@/core/useRecordForm'
 import { noticeDialog } from '@/ui/confirmDialog'
@@ -11,7 +11,13 @@ import type { Device, DeviceValue } from '../model/types'
 import type { Settings } from './deviceClasses'
 import { deviceFormOf, type DeviceForm } from './deviceForm'
 import { readValues, updateDevice } from './deviceRequests'
-import { busOf, datapointsOf, hasAnyLink, linksChangedSince } from './referenceMaps'
+import {
+  busOf,
+  datapointsOf,
+  emptyReferences,
+  hasAnyLink,
+  linksChangedSince,
+} from './referenceMaps'
 import { useDeviceClassesStore } from './useDeviceClassesStore'
 import { useDeviceValues } from './useDeviceValues'
 import { mappingsIn, useResolvedClass } from './useResolvedClass'
@@ -64,7 +70,11 @@ export function useDeviceEditor(
     key: () => recordForm.loaded && 'device',
     async load() {
       const [integrationType, list] = await Promise.all([
-        readIntegrationType(form.value.integrationId),
+        readIntegrationType(form.value.integrationId).catch((error: unknown) => {
+          // An existing device can also be edited if the hub refuses to send its integration.
+          if (!device || isHubUnavailable(error)) throw error
+          return ''
+        }),
         device ? readValues(device.id) : [],
         store.initialize(),
       ])
@@ -113,6 +123,7 @@ export function useDeviceEditor(
       settings: copyOf<Settings>(defaultSettings ?? {}),
     })
     if (templates) values.templates.value = templates
+    Object.assign(values.references, emptyReferences())
   }
 
   /** Shows the new values after the hub has deleted and recreated them. */

@@ -188,6 +188,13 @@ describe('the transformer of a value', () => {
     expect(model.value).toEqual({})
   })
 
+  it('takes over a number that was changed with the arrow keys', async () => {
+    const { form, model } = edit('number')
+    const field = form.findAll('input')[1]!
+    for (const event of ['keydown', 'keyup']) await field.trigger(event, { key: 'ArrowDown' })
+    expect(model.value).toEqual({ valueOffset: -1 })
+  })
+
   it('uses "on" and "off" by default', async () => {
     const { model, type } = edit('boolean', { scaleFactor: 2, haStateTrue: 'open' })
     await type(0, '')
