@@ -1,4 +1,6 @@
 import { computed, ref, shallowRef, type Ref } from 'vue'
+import type { Camera } from '@/cameras/types'
+import { useCamerasStore } from '@/cameras/useCamerasStore'
 import { apiPath, withQuery } from '@/core/apiPath'
 import { latestWins } from '@/core/async'
 import { onHubEvent } from '@/core/hubEvents'
@@ -21,8 +23,12 @@ export function doorphoneLists(error: Ref<string | null>) {
   const onlineDevices = computed(() =>
     sipDevices.value.filter(({ liveStatus }) => liveStatus?.online),
   )
-  const hasAutoAnswer = (cameraId: string) =>
-    autoAnswerOf(sipDevices.value.find(({ id }) => id === cameraId)) === true
+  /** Some hubs send this setting only in the camera's record, and not with the doorphone. */
+  function hasAutoAnswer(cameraId: string): boolean {
+    const device = sipDevices.value.find(({ id }) => id === cameraId)
+    const camera: (Camera & AutoAnswer) | undefined = useCamerasStore().getCamera(cameraId)
+    return (autoAnswerOf(device) ?? autoAnswerOf(camera)) === true
+  }
   const deviceLoads = latestWins()
 
   async function loadCallHistory(limit = PAGE_SIZE, offset = 0) {
@@ -49,7 +55,12 @@ export function doorphoneLists(error: Ref<string | null>) {
     devicesLoading.value = true
     try {
       const devices = parseRecords<SipDevice>(await apiJson('/intercom/devices'), 'id')
-      if (isLatest()) sipDevices.value = devices
+      if (!isLatest()) return
+      sipDevices.value = devices
+      // `hasAutoAnswer` needs the cameras' records if a doorphone's entry lacks the setting.
+      if (devices.some((device) => autoAnswerOf(device) === undefined)) {
+        await useCamerasStore().initialize()
+      }
     } catch (reason) {
       if (isLatest()) console.error('[IntercomStore] Error loading SIP devices:', reason)
     } finally {

@@ -248,6 +248,8 @@ test('if the hub answers a door, all devices join, except those in another call'
   const call = await ringAt('garage-camera')
   await until(() => intercom.isInCall)
   expect(intercom.isOwnCall).toBe(false)
+  // Some hubs send the setting only in the camera's record.
+  hub.faults.omit('GET /intercom/devices', 'sip_auto_answer')
   await loseConnection()
   await intercom.initialize()
   expect([intercom.activeCall?.id, intercom.isInCall]).toEqual([call, true])
