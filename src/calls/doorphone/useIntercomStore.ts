@@ -301,14 +301,13 @@ export const useIntercomStore = defineStore('intercom', () => {
     try {
       const path = apiPath`/intercom/calls/${callId}/door-open`
       const answer = await apiSend<{ success?: boolean } | null>('POST', path)
-      if (answer?.success !== true) return false
+      if (answer?.success !== true) throw new Error('The hub did not open the door')
       updateActiveCall(callId, { doorOpened: true })
       return true
     } catch (reason) {
       console.error('[IntercomStore] Error opening door:', reason)
-      if (!isHubUnavailable(reason)) return false
-      // Perhaps only the response was lost, and the door is open after all. The hub's list of calls
-      // shows whether it was opened.
+      // The door may be open after all, because only the response was lost, or because another user
+      // has just opened it. The hub's list of calls shows whether it was opened.
       await withTimeout(TIMEOUT_MS, loadActiveCalls())
       return ongoingCall.value?.id === callId && ongoingCall.value.doorOpened === true
     } finally {
