@@ -189,6 +189,31 @@ test('a call can be ended while the hub is out of reach, and the hub is told lat
   expect(intercom.activeCall).toBeNull()
 })
 
+test('a call that was rejected while the hub was out of reach isn’t rejected after somebody else has answered', async () => {
+  const rejectOffline = async () => {
+    const call = await ringAt('front-door-camera')
+    const lost = vi
+      .spyOn(globalThis, 'fetch')
+      .mockRejectedValueOnce(new TypeError('Failed to fetch'))
+    expect(await intercom.rejectCall(call)).toBe(true)
+    lost.mockRestore()
+    return call
+  }
+  const answered = await rejectOffline()
+  await jonas('POST', `/calls/${answered}/answer`)
+  await intercom.initialize()
+  expect(hub.journal.of(`POST /intercom/calls/${answered}/reject`)).toEqual([])
+  await jonas('POST', `/calls/${answered}/hangup`)
+
+  const ringing = await rejectOffline()
+  hub.faults.fail('GET /intercom/calls/active', 503, undefined, 2)
+  await intercom.initialize()
+  expect(hub.journal.of(`POST /intercom/calls/${ringing}/reject`)).toEqual([])
+  await intercom.initialize()
+  expect(hub.journal.of(`POST /intercom/calls/${ringing}/reject`)).toHaveLength(1)
+  expect(intercom.activeCall).toBeNull()
+})
+
 test('if two doors ring, the later one is shown first, and then the other one', async () => {
   const first = await ringAt('front-door-camera')
   const second = await ringAt('garage-camera')

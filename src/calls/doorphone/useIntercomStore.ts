@@ -50,6 +50,9 @@ const now = () => new Date().toISOString()
 const isRingingCall = ({ status, direction }: IntercomCall) =>
   status === 'ringing' && direction === 'inbound'
 
+const readCalls = async () =>
+  parseRecords<IntercomCall>(await apiJson('/intercom/calls/active'), 'id', callDefaults)
+
 /**
  * The calls at the door. Every device rings, and only the browser tab that answers joins the call.
  * If the hub answers the door by itself, all devices join, with the microphone off until the user
@@ -101,7 +104,7 @@ export const useIntercomStore = defineStore('intercom', () => {
   let answeredElsewhereId: string | null = null
   /**
    * Calls that were rejected or ended here while the hub was out of reach, by id. The requests are
-   * sent again when the hub is back.
+   * sent again when the hub is back, see `sendEndings`.
    */
   const unsentEndings = new Map<string, EndAction>()
   /**
@@ -187,7 +190,8 @@ export const useIntercomStore = defineStore('intercom', () => {
   async function initialize() {
     isInitialized = true
     deviceLoad = doorphones.loadSIPDevices()
-    await Promise.all([doorphones.loadCallHistory(), deviceLoad, loadActiveCalls()])
+    const callLoad = sendEndings().then(loadActiveCalls)
+    await Promise.all([doorphones.loadCallHistory(), deviceLoad, callLoad])
   }
 
   const retry = useTimeoutFn(initialize, RETRY_MS, { immediate: false })
@@ -200,11 +204,7 @@ export const useIntercomStore = defineStore('intercom', () => {
     const isLatest = callLoads()
     const initialChangeCount = changeCount
     try {
-      const calls = parseRecords<IntercomCall>(
-        await apiJson('/intercom/calls/active'),
-        'id',
-        callDefaults,
-      )
+      const calls = await readCalls()
       if (!calls.every(isRingingCall)) await deviceLoad
       if (!isLatest()) return await newestLoad
       if (initialChangeCount !== changeCount) return await loadActiveCalls()
@@ -294,6 +294,23 @@ export const useIntercomStore = defineStore('intercom', () => {
     }
     if (isSame()) removeCall(callId)
     return true
+  }
+
+  /**
+   * Sends the requests of `unsentEndings`. A call that another user has answered meanwhile isn't
+   * rejected, because some hubs would end it. If the hub's list can't be loaded, the requests are
+   * kept.
+   */
+  async function sendEndings() {
+    if (unsentEndings.size === 0) return
+    const calls = await readCalls().catch(() => null)
+    if (!calls) return
+    const endings = [...unsentEndings]
+    unsentEndings.clear()
+    for (const [callId, action] of endings) {
+      const isRinging = calls.some((call) => call.id === callId && isRingingCall(call))
+      if (action === 'hangup' || isRinging) await rejectOrHangUp(action, callId)
+    }
   }
 
   async function openDoor(callId: string): Promise<boolean> {
@@ -399,10 +416,8 @@ export const useIntercomStore = defineStore('intercom', () => {
 
   onHubConnect(async () => {
     if (!isInitialized) return
-    const queuedEndings = [...unsentEndings]
-    unsentEndings.clear()
     deviceLoad = doorphones.loadSIPDevices()
-    for (const [callId, action] of queuedEndings) await rejectOrHangUp(action, callId)
+    await sendEndings()
     await loadActiveCalls()
   })
 
