@@ -1,5 +1,5 @@
 // @vitest-environment node
-import { createPinia, setActivePinia } from 'pinia'
+import { createPinia, getActivePinia, setActivePinia } from 'pinia'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { onHubEvent } from '@/core/hubEvents'
 import { useAuthStore } from '@/core/useAuthStore'
@@ -212,6 +212,35 @@ test('a call that was rejected while the hub was out of reach isn’t rejected a
   await intercom.initialize()
   expect(hub.journal.of(`POST /intercom/calls/${ringing}/reject`)).toHaveLength(1)
   expect(intercom.activeCall).toBeNull()
+})
+
+test('after the app was closed during a call, it joins again, unless another tab is in the call', async () => {
+  const stored = new Map<string, string>()
+  vi.stubGlobal('localStorage', {
+    getItem: (key: string) => stored.get(key) ?? null,
+    setItem: (key: string, value: string) => stored.set(key, value),
+    removeItem: (key: string) => stored.delete(key),
+  })
+  const [pinia, { accessToken }] = [getActivePinia(), useAuthStore()]
+  async function openTab() {
+    const tab = createPinia()
+    useAuthStore(tab).accessToken = accessToken
+    const store = useIntercomStore(tab)
+    await store.initialize()
+    return store
+  }
+  const call = await ringAt('front-door-camera')
+  await intercom.answerCall(call)
+  const second = await openTab()
+  expect(second.ongoingCall).toBeNull()
+  second.$dispose()
+
+  intercom.$dispose()
+  const reopened = await openTab()
+  expect([reopened.ongoingCall?.id, reopened.isOwnCall]).toEqual([call, true])
+  reopened.$dispose()
+  setActivePinia(pinia)
+  vi.stubGlobal('localStorage', undefined)
 })
 
 test('if two doors ring, the later one is shown first, and then the other one', async () => {

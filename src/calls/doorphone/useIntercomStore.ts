@@ -9,6 +9,7 @@ import { parseRecords, fillDefaults } from '@/core/parseRecords'
 import { onSessionEnd, sameSession } from '@/core/session'
 import { tabStorage, readStored, writeStored } from '@/core/storage'
 import { ApiError, apiJson, apiSend, isHubUnavailable } from '@/core/transport'
+import { askOtherTabs } from './askOtherTabs'
 import { doorphoneLists } from './doorphoneLists'
 import type { IntercomCall } from './types'
 
@@ -98,6 +99,11 @@ export const useIntercomStore = defineStore('intercom', () => {
    */
   let unconfirmedCall: { matches: (call: IntercomCall) => boolean; expiresAt: number } | null = null
   /**
+   * The id of the call that this device was in when the app was closed. If the call still goes on,
+   * and no other tab is in it, this tab joins it.
+   */
+  let closedCallId = ownCallId.value ? null : readStored(OWN_CALL_KEY)
+  /**
    * The id of the latest call that was answered on another device. `callDevice` mustn't mistake it
    * for a call that this tab has placed.
    */
@@ -121,6 +127,7 @@ export const useIntercomStore = defineStore('intercom', () => {
    * another call can continue while a door rings.
    */
   const isOwnCallId = (callId: string) => callId === ownCallId.value
+  const isInOtherTab = askOtherTabs(isOwnCallId)
   /**
    * True if this device joins a call without a tap, because the hub answers the doorphone by
    * itself. A tab that is in a call of its own doesn't join.
@@ -158,7 +165,9 @@ export const useIntercomStore = defineStore('intercom', () => {
   function setOwnCall(callId: string | null) {
     ownCallId.value = callId
     interruptedCall.value = null
+    closedCallId = null
     writeStored(OWN_CALL_KEY, callId, tabStorage)
+    writeStored(OWN_CALL_KEY, callId)
   }
 
   /**
@@ -206,6 +215,8 @@ export const useIntercomStore = defineStore('intercom', () => {
     try {
       const calls = await readCalls()
       if (!calls.every(isRingingCall)) await deviceLoad
+      const closedCall = calls.find(({ id }) => id === closedCallId)
+      const canRejoin = closedCall !== undefined && !(await isInOtherTab(closedCall.id))
       if (!isLatest()) return await newestLoad
       if (initialChangeCount !== changeCount) return await loadActiveCalls()
       // Ignore this list while "Answer" is being sent. The list may still show the call as ringing,
@@ -217,6 +228,8 @@ export const useIntercomStore = defineStore('intercom', () => {
         calls.find(unconfirmedCall.matches)
       unconfirmedCall = null
       if (confirmedCall) joinCall(confirmedCall.id)
+      else if (canRejoin && closedCallId) joinCall(closedCallId)
+      closedCallId = null
       if (ownCallId.value && !calls.some(({ id }) => id === ownCallId.value)) setOwnCall(null)
       const openCalls = calls.filter(
         (call) => call.id === ownCallId.value || isRingingCall(call) || joinsAutomatically(call),
@@ -422,6 +435,8 @@ export const useIntercomStore = defineStore('intercom', () => {
   })
 
   onSessionEnd(() => {
+    // Before the sign-in the store has only `closedCallId`, which is needed after the sign-in.
+    if (!isInitialized) return
     isInitialized = false
     retry.stop()
     callLoads.drop()
