@@ -370,7 +370,7 @@ test('without a microphone the user can answer the door, and is told that they c
   hub.hub.internalEvents.emit('doorbell', 'front-door-camera')
   await press(page, 'Answer')
   await expect(talk(page).getByText('LIVE')).toBeVisible()
-  await expect(talk(page).getByText("you can't be heard")).toBeVisible()
+  await expect(talk(page).getByText("You can't be heard. Microphone access needs")).toBeVisible()
   await press(page, 'Mute')
   await expect(talk(page).getByText('MIC OFF')).toBeHidden()
   await page.reload()

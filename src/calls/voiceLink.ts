@@ -19,7 +19,7 @@ export interface SessionDescription {
 }
 
 export interface VoiceLinkOptions {
-  /** Also sends the camera's picture. */
+  /** Also sends the camera's picture, if there is a camera. */
   video?: boolean
   /** Called for each ICE candidate of this device. Send it to the other side. */
   onCandidate: (candidate: RTCIceCandidateInit) => void
@@ -64,10 +64,9 @@ export function createVoiceLink(options: VoiceLinkOptions) {
       isOnHold = onHold
       updateTracks()
     })
-    const stream = await openMicrophone({ audio: true, video }).catch((error: unknown) => {
+    const stream = await openDevices(video).catch((error: unknown) => {
       endTalk()
-      const deviceNames = video ? 'microphone and camera' : undefined
-      throw new Error(microphoneErrorText(error, deviceNames), { cause: error })
+      throw new Error(microphoneErrorText(error), { cause: error })
     })
     microphone = stream
     if (isClosed) {
@@ -86,6 +85,16 @@ export function createVoiceLink(options: VoiceLinkOptions) {
     peer.onconnectionstatechange = onConnectionState
     for (const track of stream.getTracks()) peer.addTrack(track, stream)
     return peer
+  }
+
+  async function openDevices(video: boolean): Promise<MediaStream> {
+    try {
+      return await openMicrophone({ audio: true, video })
+    } catch (error) {
+      // Without a camera, the call is possible all the same: the other side only needs the sound.
+      if (!video || isClosed) throw error
+      return openMicrophone({ audio: true })
+    }
   }
 
   function updateTracks() {

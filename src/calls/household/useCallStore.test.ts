@@ -17,19 +17,24 @@ import { useCallStore } from './useCallStore'
 let calls: ReturnType<typeof useCallStore>
 /** All microphones that were opened during a test. */
 let microphones: MediaStreamTrack[] = []
-let openMicrophone: () => Promise<MediaStream>
+let openMicrophone: (constraints: MediaStreamConstraints) => Promise<MediaStream>
 const others: Socket[] = []
 
 runHub()
 beforeAll(() => {
   vi.stubGlobal('RTCPeerConnection', RTCPeerConnection)
   vi.stubGlobal('MediaStream', MediaStream)
-  vi.stubGlobal('navigator', { mediaDevices: { getUserMedia: () => openMicrophone() } })
+  vi.stubGlobal('navigator', {
+    mediaDevices: {
+      getUserMedia: (constraints: MediaStreamConstraints) => openMicrophone(constraints),
+    },
+  })
   calls = useCallStore()
 })
 beforeEach(async () => {
   microphones = []
-  openMicrophone = async () => {
+  openMicrophone = async ({ video }) => {
+    if (video) throw new DOMException('There is no camera', 'NotFoundError')
     const track = new MediaStreamTrack({ kind: 'audio' })
     microphones.push(track)
     return new MediaStream([track])
@@ -77,7 +82,8 @@ function ring(id: string, caller = 'jonas') {
 }
 
 test('a call to another user begins when they answer, and ends when they decline', async () => {
-  await calls.initiateCall('jonas', 'audio', 'Jonas Weber')
+  // A video call is also possible without a camera.
+  await calls.initiateCall('jonas', 'video', 'Jonas Weber')
   await status('active')
   expect(calls.activeCall?.callee?.fullName).toBe('Jonas Weber')
   await vi.waitFor(() => expect(calls.remoteStream?.getTracks()).toHaveLength(1))

@@ -56,16 +56,12 @@ export function closeMicrophone(stream: MediaStream | undefined) {
 export const isMicrophoneRefused = (error: unknown): boolean =>
   ['NotAllowedError', 'PermissionDeniedError'].includes((error as Error).name)
 
-/**
- * Returns the text that tells the user why the microphone, or another device, could not be opened.
- */
-export function microphoneErrorText(error: unknown, deviceName = 'microphone'): string {
+/** Returns the text that tells the user why the microphone could not be opened. */
+export function microphoneErrorText(error: unknown): string {
   if (isMicrophoneRefused(error)) {
     return 'Microphone permission denied. Please allow microphone access in app settings.'
   }
-  return error instanceof DOMException
-    ? `Could not access ${deviceName}.`
-    : (error as Error).message
+  return error instanceof DOMException ? 'Could not access microphone.' : (error as Error).message
 }
 
 export async function openPcmMicrophone(
