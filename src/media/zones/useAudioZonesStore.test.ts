@@ -67,7 +67,9 @@ test('a zone that another user has created appears with its first member', async
   const member = { panelId: 'bedroom-panel', memberName: 'Bedside Panel' }
   await apiSend('POST', `/audio-zones/${id}/members`, member)
   await vi.waitFor(() => expect(zones.zones.at(-1)).toMatchObject({ id, members: [member] }))
+  zones.setActiveZone('garden')
   await zones.deleteZone(id)
+  expect(zones.activeZoneId).toBe('garden')
 })
 
 test('a zone that another user has deleted disappears, at the latest when a request for it returns 404', async () => {
@@ -90,7 +92,8 @@ test('an event with few fields, or a failed request, doesn’t delete known data
   const zoneBefore = zones.zones[0]!
   const smallState = { zoneId: 'downstairs', state: 'PAUSED', positionMs: 7000 }
   emit('audio:zone:state', smallState)
-  await vi.waitFor(() => expect(state('downstairs')).toEqual(smallState))
+  await vi.waitFor(() => expect(state('downstairs')).toMatchObject(smallState))
+  expect(state('downstairs')?.queue).toEqual(zoneBefore.playback?.queue)
   expect(zones.zones[0]).toEqual(zoneBefore)
 
   const queue = { items: [], currentIndex: 0, shuffleEnabled: true, repeatMode: 'all' }

@@ -153,7 +153,9 @@ export const useAudioZonesStore = defineStore('audioZones', () => {
 
   function storeState(zoneId: string, state: AudioZoneState, reportedAt = Date.now()) {
     positionReportedAt.set(zoneId, reportedAt)
-    playbackStates.set(zoneId, state)
+    // Some hubs send the queue only when it has changed.
+    const queue = state.queue ?? playbackStates.get(zoneId)?.queue
+    playbackStates.set(zoneId, { ...state, queue })
   }
   function applyState(zoneId: string, state: AudioZoneState, reportedAt = Date.now()) {
     zoneList.applyChange(() => {
