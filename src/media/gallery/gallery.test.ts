@@ -68,8 +68,11 @@ test('loading and refreshing pages misses no photo and shows none twice, even if
   await timeline.loadMore()
   expect([timeline.moreError, timeline.error, timeline.items.length]).toEqual(['Busy', '', 200])
 
-  // New photos appear in front, and the photos that were loaded before stay in the list.
-  hub.home.photos.splice(2, 0, ...removedPhotos)
+  // New photos appear among those of the same day, and the photos that were loaded before stay in
+  // the list.
+  const [oldPhoto, ...newPhotos] = removedPhotos
+  hub.home.photos.splice(150, 0, oldPhoto!)
+  hub.home.photos.splice(2, 0, ...newPhotos)
   await timeline.reload()
   expect(timeline.items).toHaveLength(203)
   expect(new Set(timeline.items).size).toBe(203)

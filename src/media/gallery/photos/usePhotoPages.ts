@@ -74,8 +74,13 @@ export function usePhotoPages(
       hasMore.value = page < pages
     })
 
-  /** Loads new photos. The first page is enough, because the newest photos come first. */
-  const reload = () => reloadPages(error, 1)
+  const countLoadedPages = () => Math.max(1, Math.ceil(items.value.length / size))
+
+  /**
+   * Loads new photos. They can be on any page, because the hub sorts photos by the time at which
+   * they were taken.
+   */
+  const reload = () => reloadPages(error, countLoadedPages())
 
   /**
    * Loads the list's pages again, because other users may have deleted any photo, or added more
@@ -84,8 +89,7 @@ export function usePhotoPages(
    */
   function reread() {
     if (loading.value || moreError.value) return
-    const count = Math.max(1, Math.ceil(items.value.length / size))
-    void reloadPages(items.value.length > 0 ? ref('') : error, count)
+    void reloadPages(items.value.length > 0 ? ref('') : error, countLoadedPages())
   }
 
   /**
