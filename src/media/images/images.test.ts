@@ -1,9 +1,11 @@
 // @vitest-environment node
 import { beforeEach, expect, test, vi } from 'vitest'
 import { effectScope } from 'vue'
-import { hubPictureUrl } from '@/shell/pictures'
+import { hubPictureUrl, userPictureUrl } from '@/shell/pictures'
+import { useSystemStore } from '@/shell/useSystemStore'
 import { question } from '@/ui/confirmDialog'
 import { hub, runHub, signIn } from '../../../tests/storeHub'
+import { sendImage } from './imagesApi'
 import { uploadImages } from './uploadImages'
 import { imageAddress, useImages } from './useImages'
 
@@ -60,6 +62,18 @@ test('the old picture is deleted only after a readable new one is stored', async
   expect(imagesOf('Anna Novak').map(({ fileName }) => fileName)).toEqual(['new.png'])
   expect(hubPictureUrl(imageAddress(avatar!))).not.toBe(address)
   close()
+})
+
+test('after an upload, the new picture is shown everywhere, although its address may be the old one', async () => {
+  const userPicture = userPictureUrl('anna')
+  await sendImage({ entityType: 'user', entityId: 'anna', imageType: 'avatar' }, picture('a.png'))
+  expect(userPictureUrl('anna')).not.toBe(userPicture)
+
+  const system = useSystemStore()
+  const homePicture = system.imageUrl
+  const home = { entityType: 'system', entityId: 'system', imageType: 'thumbnail' }
+  await sendImage(home, picture('b.png'))
+  await vi.waitFor(() => expect(system.imageUrl).not.toBe(homePicture))
 })
 
 test('the chosen filters are sent to the hub', async () => {

@@ -2,6 +2,8 @@ import { apiPath, withQuery } from '@/core/apiPath'
 import { parseRecords } from '@/core/parseRecords'
 import { apiJson, apiSend } from '@/core/transport'
 import { withoutExtension } from '@/media/editor/pickedPictures'
+import { renewPicture, renewUserPicture } from '@/shell/pictures'
+import { useSystemStore } from '@/shell/useSystemStore'
 import type { EntityImage } from './types'
 
 const imageDefaults: EntityImage = {
@@ -28,6 +30,21 @@ export async function readImages({
   const path = withQuery('/images', { entityType, imageType })
   const answer = await apiJson<{ images?: unknown } | null>(path)
   return parseRecords<EntityImage>(answer?.images, 'id', imageDefaults)
+}
+
+/**
+ * Makes other components, such as the user's menu and the tiles of rooms, load the changed picture.
+ */
+export function refreshShownPicture(
+  { entityType, entityId }: Pick<EntityImage, 'entityType' | 'entityId'>,
+  address: string | null | undefined,
+) {
+  renewPicture(address)
+  if (entityType === 'user') renewUserPicture(entityId)
+  if (entityType === 'system') {
+    const system = useSystemStore()
+    void system.load().then(() => renewPicture(system.imageUrl))
+  }
 }
 
 export const deleteImage = (id: string) => apiSend('DELETE', apiPath`/images/${id}`)
@@ -61,7 +78,8 @@ export async function sendImage(
   const [path, fields] = uploadRequests[entityType]!(entityId, image, imageType, name)
   const body = new FormData()
   for (const [field, value] of Object.entries(fields)) body.set(field, value as string | File)
-  await apiJson(path, { method: 'POST', body })
+  const answer = await apiJson<Partial<EntityImage> | null>(path, { method: 'POST', body })
+  refreshShownPicture({ entityType, entityId }, answer?.imageUrl || answer?.filePath)
 }
 
 export interface RecordChoice {

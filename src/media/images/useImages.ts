@@ -4,11 +4,10 @@ import { useHubRecord } from '@/core/useHubRecord'
 import { editedFile, uploadBlockedText, pictureFileError } from '@/media/editor/pickedPictures'
 import { saveWithRetry } from '@/media/editor/saveWithRetry'
 import { useImageEditor } from '@/media/editor/useImageEditor'
-import { hubPictureUrl, renewPicture, renewUserPicture } from '@/shell/pictures'
-import { useSystemStore } from '@/shell/useSystemStore'
+import { hubPictureUrl } from '@/shell/pictures'
 import { confirmDialog, noticeDialog } from '@/ui/confirmDialog'
 import { reasonOf, useActions } from '@/ui/useActions'
-import { deleteImage, readImages, sendImage } from './imagesApi'
+import { deleteImage, readImages, refreshShownPicture, sendImage } from './imagesApi'
 import type { EntityImage } from './types'
 
 export const MAX_BYTES = 50 * 1024 ** 2
@@ -48,23 +47,13 @@ export function useImages() {
   const { record: images, loading, loadError: error } = toRefs(query)
   watch(filterKey, () => actions.status.clear())
 
-  /**
-   * Makes other components, such as the user's menu and the tiles of rooms, load the changed
-   * picture.
-   */
-  function refreshShownPicture(image: EntityImage) {
-    renewPicture(imageAddress(image))
-    if (image.entityType === 'user') renewUserPicture(image.entityId)
-    if (image.entityType === 'system') void useSystemStore().load()
-  }
-
   async function remove(image: EntityImage) {
     const title = `Delete ${image.imageType} image for ${image.entityName}?`
     if (!(await confirmDialog({ title, confirmLabel: 'Delete', danger: true }))) return
     await actions.run(async () => {
       await deleteImage(image.id)
       images.value = images.value.filter(({ id }) => id !== image.id)
-      refreshShownPicture(image)
+      refreshShownPicture(image, imageAddress(image))
     }, 'Image deleted successfully')
   }
 
@@ -89,7 +78,7 @@ export function useImages() {
         currentImages.some(({ id }) => !oldIds.has(id))
       if (hasBothImages) await deleteImage(image.id)
     }, successText)
-    refreshShownPicture(image)
+    refreshShownPicture(image, imageAddress(image))
     await query.reload()
   }
 
