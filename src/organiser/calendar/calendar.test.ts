@@ -1,9 +1,11 @@
+import { mount } from '@vue/test-utils'
 import { expect, test, vi } from 'vitest'
-import { effectScope, nextTick, ref } from 'vue'
+import { effectScope, nextTick, reactive, ref } from 'vue'
 import { contrastTextColor } from './colors'
 import { localStartOf, lastDayOf, firstDayOf, shiftDay } from './days'
 import { eventEntry } from './entries'
 import { bodyOfForm, endAfterMove, formOfEvent, formOfSelection } from './event/eventForm'
+import RepeatFields from './event/RepeatFields.vue'
 import { useEventForm } from './event/useEventForm'
 import {
   buildRecurrenceRule,
@@ -233,6 +235,46 @@ test('a rule with details that the dialog can’t show is kept until its fields 
   form.value.startDate = '2025-06-06'
   expect(body().recurrence).toBe('FREQ=WEEKLY;INTERVAL=1;BYDAY=FR')
   scope.stop()
+})
+
+test('a repeating event that is moved repeats on its new weekday, but not past its last day', () => {
+  const tooLate = "can't start after its last day"
+  const cases: [rule: string, newStart: string, expected: string][] = [
+    ['FREQ=WEEKLY;BYDAY=WE', '2025-06-06', 'FREQ=WEEKLY;BYDAY=FR'],
+    [
+      'FREQ=WEEKLY;INTERVAL=3;BYDAY=WE;WKST=MO',
+      '2025-06-06',
+      'FREQ=WEEKLY;INTERVAL=3;BYDAY=FR;WKST=MO',
+    ],
+    [
+      'FREQ=WEEKLY;INTERVAL=1;BYDAY=WE;UNTIL=20250630T000000Z',
+      '2025-06-30',
+      'FREQ=WEEKLY;INTERVAL=1;BYDAY=MO;UNTIL=20250630T000000Z',
+    ],
+    ['FREQ=WEEKLY;INTERVAL=1;BYDAY=WE;UNTIL=20250630T000000Z', '2025-07-01', tooLate],
+    // An event that repeats on other days, too, keeps them.
+    ['FREQ=WEEKLY;BYDAY=MO,WE', '2025-06-06', 'FREQ=WEEKLY;BYDAY=MO,WE'],
+    ['FREQ=WEEKLY;BYDAY=MO', '2025-06-06', 'FREQ=WEEKLY;BYDAY=MO'],
+    // Another client has saved this event: it can still be renamed.
+    ['FREQ=DAILY;UNTIL=20250601T000000Z', WEDNESDAY, 'FREQ=DAILY;UNTIL=20250601T000000Z'],
+  ]
+  for (const [recurrence, newStart, expected] of cases) {
+    const startAt = localTimestamp(`${WEDNESDAY}T19:00`)
+    const event = { id: 'a', calendarId: 'b', title: 'Choir', startAt, allDay: false, recurrence }
+    const scope = effectScope()
+    const { form, body } = scope.run(() => useEventForm(event, {}, () => ''))!
+    form.value.startDate = newStart
+    if (expected === tooLate) expect(body, recurrence).toThrow(tooLate)
+    else expect(body().recurrence).toBe(expected)
+    scope.stop()
+  }
+})
+
+test('an event takes place at least once', async () => {
+  const repeat = reactive({ preset: 'custom' as const, custom: customRule({ endType: 'after' }) })
+  const fields = mount(RepeatFields, { props: { startDate: WEDNESDAY, modelValue: repeat } })
+  for (const field of fields.findAll('[inputmode=decimal]')) await field.setValue('0')
+  expect(buildRecurrenceRule(repeat, WEDNESDAY)).toBe('FREQ=WEEKLY;INTERVAL=1;COUNT=1')
 })
 
 test('preselecting the calendar after it was loaded doesn’t count as a change by the user', async () => {

@@ -1,6 +1,6 @@
 import { parseDate } from './days'
 
-export const weekdays = ['SU', 'MO', 'TU', 'WE', 'TH', 'FR', 'SA']
+const weekdays = ['SU', 'MO', 'TU', 'WE', 'TH', 'FR', 'SA']
 
 export type RepeatPreset =
   'none' | 'daily' | 'weekly' | 'biweekly' | 'monthly' | 'yearly' | 'weekdays' | 'custom'
@@ -31,13 +31,30 @@ export const noRepeat = (): Repeat => ({
 /** Returns the weekday of a date, with 0 for Sunday. For an empty text, returns today's weekday. */
 export const weekdayOf = (day: string) => (day ? parseDate(day) : new Date()).getDay()
 
+/** Returns the code of a date's weekday, such as `MO`. */
+const dayCodeOf = (day: string) => weekdays[weekdayOf(day)]!
+
+/**
+ * Returns the weekdays on which an event repeats after its start was moved. If the start's weekday
+ * was the only one, the new start's weekday replaces it.
+ */
+export const daysAfterMove = (days: string[], oldStart: string, newStart: string) =>
+  days.join() === dayCodeOf(oldStart) ? [dayCodeOf(newStart)] : days
+
+/** Like `daysAfterMove`, but for a whole rule. */
+export const ruleAfterMove = (rule: string, oldStart: string, newStart: string) =>
+  rule.replace(
+    /BYDAY=([^;]*)/,
+    (_, days: string) => `BYDAY=${daysAfterMove(days.split(','), oldStart, newStart).join()}`,
+  )
+
 const WORKDAYS = 'MO,TU,WE,TH,FR'
 
 export function buildRecurrenceRule(
   { preset, custom }: Repeat,
   startDate: string,
 ): string | undefined {
-  const day = weekdays[weekdayOf(startDate)]
+  const day = dayCodeOf(startDate)
   return {
     none: undefined,
     daily: 'FREQ=DAILY;INTERVAL=1',

@@ -1,7 +1,13 @@
 import { computed, ref, watch } from 'vue'
 import { isSameValue } from '@/core/mergeOwnChanges'
 import { beginEdit } from '@/core/useRecordForm'
-import { buildRecurrenceRule, noRepeat, parseRuleForForm } from '../recurrence'
+import {
+  buildRecurrenceRule,
+  daysAfterMove,
+  noRepeat,
+  parseRuleForForm,
+  ruleAfterMove,
+} from '../recurrence'
 import type { CalendarEvent, EventBody } from '../types'
 import {
   bodyOfForm,
@@ -26,7 +32,9 @@ type MergeFields = ReturnType<typeof mergeFieldsOf>
 
 /**
  * Returns the request's body. If the user hasn't changed the times, the event's own timestamps are
- * sent, because the form would drop details such as seconds.
+ * sent, because the form would drop details such as seconds. Throws an error for the user if the
+ * event would repeat only until a day before its start: it would then have no date left, and nobody
+ * could open it again.
  */
 function bodyOf(
   { times, recurrence, ...texts }: MergeFields,
@@ -35,7 +43,14 @@ function bodyOf(
   const [allDay, startDate, startTime, endDate, endTime] = times
   const form = { ...texts, allDay, startDate, startTime, endDate, endTime }
   const body = bodyOfForm(form, recurrence || undefined)
-  if (!event || !isSameValue(times, mergeFieldsOf(formOfEvent(event)).times)) return body
+  const oldFields = event && mergeFieldsOf(formOfEvent(event), event.recurrence)
+  const hasSameTimes = isSameValue(times, oldFields?.times)
+  const lastDay = /UNTIL=(\d{8})/.exec(recurrence)?.[1]
+  if (lastDay && startDate.replaceAll('-', '') > lastDay) {
+    const isUnchanged = hasSameTimes && recurrence === oldFields?.recurrence
+    if (!isUnchanged) throw new Error("The event can't start after its last day.")
+  }
+  if (!event || !hasSameTimes) return body
   return { ...body, startAt: event.startAt, endAt: event.endAt ?? undefined, allDay: event.allDay }
 }
 
@@ -75,21 +90,23 @@ export function useEventForm(
       // complete.
       if (!startDate || !startTime) return
       Object.assign(form.value, endAfterMove(form.value, lastStart))
+      const { custom } = repeat.value
+      custom.byDay = daysAfterMove(custom.byDay, lastStart.startDate, startDate)
       lastStart = { startDate, startTime }
     },
     { flush: 'sync' },
   )
 
-  const initialRepeat = JSON.stringify(repeat.value)
-  const initialRule = buildRecurrenceRule(repeat.value, form.value.startDate)
+  const initialStart = form.value.startDate
   /**
    * Some rules have details that the fields can't show. Keep such a rule until the user changes the
    * fields.
    */
   function recurrence(): string | undefined {
-    const hasHiddenDetails = event?.recurrence && event.recurrence !== initialRule
-    if (hasHiddenDetails && JSON.stringify(repeat.value) === initialRepeat) return event.recurrence!
-    return buildRecurrenceRule(repeat.value, form.value.startDate)
+    const { startDate } = form.value
+    const ownRule = event?.recurrence && ruleAfterMove(event.recurrence, initialStart, startDate)
+    const isUntouched = ownRule && isSameValue(repeat.value, parseRuleForForm(ownRule, startDate))
+    return isUntouched ? ownRule : buildRecurrenceRule(repeat.value, startDate)
   }
 
   const currentFields = () => mergeFieldsOf(form.value, recurrence())
