@@ -180,17 +180,17 @@ test('a retry sends the PIN that was submitted, not one that was typed meanwhile
   ])
 })
 
-test('an account can be used even if the hub doesn’t return its preferences', async ({
+test('an account can be used even if the hub doesn’t return all its fields', async ({
   page,
   hub,
 }) => {
   const jonas = hub.home.users.find(({ id }) => id === 'jonas')!
   await signIn(page, hub, jonas.email)
-  const { id, username, name, email, role } = jonas
+  const { id, username, name, role } = jonas
   await page.goto('/devices')
   await page.getByRole('button', { name: 'Account' }).click()
   const answer = hub.faults.hold('GET /users/me')
-  hub.faults.fail('GET /users/me', 200, { id, username, name, email, role }, Infinity)
+  hub.faults.fail('GET /users/me', 200, { id, username, name, role }, Infinity)
   hub.faults.fail('GET /users/jonas', 403, { error: 'Not allowed' }, Infinity)
   await page.getByRole('link', { name: 'Account settings' }).click()
   await page.getByRole('tab', { name: 'Account Info' }).click()
@@ -207,6 +207,15 @@ test('an account can be used even if the hub doesn’t return its preferences', 
   await expect(page.getByText('Preferences updated successfully')).toBeVisible()
   await expect(page.locator('html')).toHaveClass(/dark/)
   expect(hub.journal.of('PUT /users/jonas')).toHaveLength(0)
+
+  await page.getByRole('tab', { name: 'Profile' }).click()
+  await page.getByLabel('Phone Number').fill('+386 40 123 456')
+  await page.getByRole('button', { name: 'Save Profile' }).click()
+  await expect(page.getByText('Profile updated successfully')).toBeVisible()
+  expect(hub.journal.of('PUT /users/jonas')[0]!.body).toEqual({
+    full_name: name,
+    phone: '+386 40 123 456',
+  })
 })
 
 test('the assistant’s settings can be saved only after they were loaded', async ({ page, hub }) => {

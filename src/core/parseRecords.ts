@@ -46,6 +46,15 @@ export function fillDefaults<T extends object>(record: T, defaults: Partial<T>):
   return filledRecord
 }
 
+/**
+ * Returns a form's fields without those that were empty in the hub's record and still are. The hub
+ * may have left them out of its response, and would delete what it has stored in them.
+ */
+export const omitStillEmpty = <T extends object>(fields: T, stored: object) =>
+  Object.fromEntries(
+    Object.entries(fields).filter(([name, value]) => value || stored[name as keyof object]),
+  ) as Partial<T>
+
 export const isRecord = (item: unknown): item is Record<string, unknown> =>
   typeof item === 'object' && item !== null && !Array.isArray(item)
 

@@ -1,7 +1,7 @@
 import { shallowRef } from 'vue'
 import { useI18n } from 'vue-i18n'
 import { apiPath } from '@/core/apiPath'
-import { isRecord } from '@/core/parseRecords'
+import { isRecord, omitStillEmpty } from '@/core/parseRecords'
 import { apiJson, apiSend, isHubUnavailable } from '@/core/transport'
 import { useAuthStore } from '@/core/useAuthStore'
 import { useSettingsForm } from '@/settings/frame/useSettingsForm'
@@ -23,17 +23,16 @@ export function useAccount() {
   }
 
   async function save(changes: Partial<Profile>): Promise<void> {
-    const { fullName, email, ...otherFields } = changes
-    const { id } = storedProfile.value
-    const body = {
-      full_name: fullName ?? storedProfile.value.fullName,
-      email: email ?? storedProfile.value.email,
-      ...otherFields,
-    }
-    await apiSend('PUT', apiPath`/users/${id}`, body)
+    const { id, fullName, email } = storedProfile.value
+    const fields = omitStillEmpty({ fullName, email, ...changes }, storedProfile.value)
+    const { fullName: full_name, ...otherFields } = fields
+    await apiSend('PUT', apiPath`/users/${id}`, { full_name, ...otherFields })
     storedProfile.value = { ...storedProfile.value, ...changes }
     // Show the new name in the menus at once.
-    if (auth.user?.id === id) auth.user = { ...auth.user, name: body.full_name, email: body.email }
+    if (auth.user?.id === id) {
+      const { name, email: oldEmail } = auth.user
+      auth.user = { ...auth.user, name: full_name ?? name, email: fields.email ?? oldEmail }
+    }
   }
 
   const form = useSettingsForm<Profile>({

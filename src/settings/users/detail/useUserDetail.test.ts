@@ -39,6 +39,20 @@ test('fields of an account that another user has saved meanwhile are kept', asyn
   page.stop()
 })
 
+test('fields that the hub doesn’t send are kept', async () => {
+  await signIn()
+  const account = hub.home.users[1]!
+  const { email, role } = account
+  hub.faults.omit(`GET /users/${account.id}`, 'email', 'role')
+  const page = effectScope()
+  const { form } = page.run(() => useUserDetail(account.id))!
+  await vi.waitFor(() => expect(form.loaded).toBe(true))
+  form.record.fullName = 'Jonas'
+  expect(await form.submit()).toBe(true)
+  expect(account).toMatchObject({ name: 'Jonas', email, role })
+  page.stop()
+})
+
 test('an administrator who has given up that role can still change their own account', async () => {
   await signIn()
   const [own, other] = hub.home.users

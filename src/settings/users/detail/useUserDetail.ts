@@ -1,6 +1,6 @@
 import { shallowRef } from 'vue'
 import { apiPath } from '@/core/apiPath'
-import { isRecord, fillDefaults } from '@/core/parseRecords'
+import { isRecord, fillDefaults, omitStillEmpty } from '@/core/parseRecords'
 import { apiJson, apiSend } from '@/core/transport'
 import { useAuthStore } from '@/core/useAuthStore'
 import type { UserRole } from '@/core/user'
@@ -59,7 +59,8 @@ export function useUserDetail(id: string) {
       return structuredClone(storedUser.value)
     },
     async save(record) {
-      const { fullName, email, preferences, role, password } = record
+      const { preferences, password } = record
+      const { fullName, email, role } = omitStillEmpty(record, storedUser.value)
       const auth = useAuthStore()
       await apiSend('PUT', path, {
         full_name: fullName,
@@ -68,7 +69,13 @@ export function useUserDetail(id: string) {
         ...(auth.isAdmin ? { role } : {}),
       })
       if (auth.user?.id === id) {
-        auth.user = { ...auth.user, name: fullName, email, role: role as UserRole }
+        const { user } = auth
+        auth.user = {
+          ...user,
+          name: fullName ?? user.name,
+          email: email ?? user.email,
+          role: (role ?? user.role) as UserRole,
+        }
       }
       if (password) await apiSend('PUT', `${path}/password`, { password })
       // The new password is saved, so clear it. Otherwise, if the user enters the same password
