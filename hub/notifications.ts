@@ -38,9 +38,11 @@ export function notifications({
   simulateActivity,
 }: Hub) {
   const allNotifications = home.users.flatMap(({ id }) => sampleNotifications(id))
-  const preferences = new Map(
-    home.users.map(({ id }) => [id, notificationTypes.map(preferenceFor)]),
-  )
+  const preferences = new Map<string, NotificationPreference[]>()
+  function preferencesOf(userId: string): NotificationPreference[] {
+    if (!preferences.has(userId)) preferences.set(userId, notificationTypes.map(preferenceFor))
+    return preferences.get(userId)!
+  }
 
   /** Returns the notifications of the signed-in user, newest first. */
   const notificationsOf = (call: RequestContext) => {
@@ -65,9 +67,9 @@ export function notifications({
     )
 
   function notify(userId: string, news: NotificationContent) {
-    const typePreference = preferences
-      .get(userId)
-      ?.find((preference) => preference.notification_type === news.notification_type)
+    const typePreference = preferencesOf(userId).find(
+      (preference) => preference.notification_type === news.notification_type,
+    )
     if (typePreference?.in_app_enabled === false) return
     const notification = createNotification(userId, news, new Date())
     allNotifications.unshift(notification)
@@ -113,15 +115,13 @@ export function notifications({
     return call.json({ success: true })
   })
 
-  api.get('/notifications/preferences', (call) =>
-    call.json(preferences.get(signedInUserId(call)) ?? []),
-  )
+  api.get('/notifications/preferences', (call) => call.json(preferencesOf(signedInUserId(call))))
   api.put('/notifications/preferences', async (call) => {
     const body = await bodyOf(call)
     const type = textOf(body, 'notificationType')
-    const preference = preferences
-      .get(signedInUserId(call))
-      ?.find((item) => item.notification_type === type)
+    const preference = preferencesOf(signedInUserId(call)).find(
+      (item) => item.notification_type === type,
+    )
     if (!preference) throw new HubError(400, `There are no notifications of the type ${type}`)
     for (const [name, field] of Object.entries(preferenceFields)) {
       const value = body[name]

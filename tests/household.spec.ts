@@ -192,6 +192,7 @@ test('an account can be used even if the hub doesn’t return all its fields', a
   const answer = hub.faults.hold('GET /users/me')
   hub.faults.fail('GET /users/me', 200, { id, username, name, role }, Infinity)
   hub.faults.fail('GET /users/jonas', 403, { error: 'Not allowed' }, Infinity)
+  hub.faults.fail('GET /notifications/preferences', 200, [], Infinity)
   await page.getByRole('link', { name: 'Account settings' }).click()
   await page.getByRole('tab', { name: 'Account Info' }).click()
   const fact = (label: string) =>
@@ -203,10 +204,12 @@ test('an account can be used even if the hub doesn’t return all its fields', a
 
   await page.getByRole('tab', { name: 'Preferences' }).click()
   await choose(page, 'Theme', 'Dark')
+  await page.getByLabel('Push notifications').uncheck()
   await page.getByRole('button', { name: 'Save Preferences' }).click()
   await expect(page.getByText('Preferences updated successfully')).toBeVisible()
   await expect(page.locator('html')).toHaveClass(/dark/)
   expect(hub.journal.of('PUT /users/jonas')).toHaveLength(0)
+  expect(hub.journal.of('PUT /notifications/preferences')).toHaveLength(7)
 
   await page.getByRole('tab', { name: 'Profile' }).click()
   await page.getByLabel('Phone Number').fill('+386 40 123 456')

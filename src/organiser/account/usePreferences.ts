@@ -17,6 +17,17 @@ const defaultPreferences = {
 }
 export type Preferences = typeof defaultPreferences
 
+/** The types to switch on or off for a new user, for whom the hub has no list of types yet. */
+const notificationTypesOfNewUser = [
+  'device_alert',
+  'automation',
+  'routine',
+  'system',
+  'info',
+  'success',
+  'error',
+]
+
 /**
  * The form for the user's preferences. Theme and language are stored on this device, all other
  * preferences on the hub.
@@ -55,7 +66,9 @@ export function usePreferences(account: Account) {
    * type.
    */
   async function saveNotifications({ notifyEmail, notifyPush, notifyDeviceAlerts }: Preferences) {
-    const updates = notifications.preferences.map(({ notification_type: notificationType }) => ({
+    const listedTypes = notifications.preferences.map((item) => item.notification_type)
+    const types = listedTypes.length > 0 ? listedTypes : notificationTypesOfNewUser
+    const updates = types.map((notificationType) => ({
       notificationType,
       ...(notifyEmail !== lastSaved.notifyEmail && { emailEnabled: notifyEmail }),
       ...(notifyPush !== lastSaved.notifyPush && { pushEnabled: notifyPush }),
