@@ -35,6 +35,14 @@ test('undo doesn’t revert changes that came from the hub', async () => {
   expect(editor.getText()).toBe('White, green')
 })
 
+test('repeated spaces and indentation are kept, but not the line breaks between elements', async () => {
+  const { editor, text, wrapper } = await open('<p>  2 eggs</p>\n<p>250 g   flour</p>\n')
+  editor.commands.insertContentAt(editor.state.doc.content.size - 1, '!')
+  await vi.waitFor(() => expect(text()).toBe('<p>  2 eggs</p><p>250 g   flour!</p>'))
+  await wrapper.setProps({ modelValue: '<p>  3 eggs</p>' })
+  expect(editor.getText()).toBe('  3 eggs')
+})
+
 const GAP = '\u2003'
 test.each([
   [
