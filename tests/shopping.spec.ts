@@ -259,6 +259,8 @@ test('of 1000 items only the visible ones are rendered, but Tab reaches all, and
   await expect(groceries.getByRole('listitem').locator(':focus')).toBeInViewport()
 
   const field = groceries.getByPlaceholder('Add item...')
+  await field.press('Shift+Tab')
+  await expect(groceries.getByRole('listitem').last().locator(':focus')).toBeInViewport()
   await field.fill('Saffron')
   await field.press('Enter')
   await expect(tick(page, 'Saffron')).toBeInViewport({ ratio: 1 })
