@@ -207,6 +207,7 @@ test('a recording ends when its button disappears, and after a minute at the lat
   expect(agent.isListening).toBe(true)
   await vi.advanceTimersByTimeAsync(1000)
   expect([agent.isListening, sentEvents.splice(0)]).toEqual([false, ['agent:voice:start']])
+  expect(agent.recordingError).toContain('Nothing was sent')
 
   // If the user leaves while the browser asks for permission, nothing is recorded.
   start.mockReturnValue(new Promise((resolve) => (grant = resolve)))
