@@ -1,5 +1,6 @@
 import type { Page } from '@playwright/test'
 import type { RunningHub } from '../hub/server'
+import { issueToken } from '../hub/sessions'
 import type { Note } from '../src/organiser/notes/types'
 import { expect, signIn, test } from './hub'
 
@@ -36,7 +37,19 @@ const writeAsAnother = (page: Page, content: string, path = '', shared = false) 
     [content, path, shared] as const,
   )
 
+/** Harmful HTML, as if it was copied from a spam mail. */
+const SPAM =
+  '<p>Copied from a mail, is this <em>real</em>?</p><img src="x" onerror="document.title=\'owned\'"><script>document.title="owned"</script><style>body{display:none}</style><iframe src="https://prize.example"></iframe><p onclick="document.title=\'owned\'" class="fixed inset-0" style="position:fixed;inset:0">Claim it <a href="javascript:document.title=\'owned\'">here</a> or <a href="https://prize.example" rel="opener" class="fixed inset-0">there</a></p><form action="https://prize.example"><input name="password"><button>Sign in</button></form>'
+
 test('markup in another user’s note is shown as text or removed', async ({ page, hub }) => {
+  await fetch(`${hub.url}/api/notes`, {
+    method: 'POST',
+    headers: {
+      Authorization: `Bearer ${issueToken('access', 'ana-maria')}`,
+      'Content-Type': 'application/json',
+    },
+    body: JSON.stringify({ title: '<b>You have won!</b>', content: SPAM, shared: true }),
+  })
   await signIn(page, hub)
   await page.goto('/notes')
   const card = cardOf(page, '<b>You have won!</b>')

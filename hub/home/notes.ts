@@ -1,11 +1,6 @@
 import type { NoteForm } from '@/organiser/notes/types'
 import { box, CREAM, DARK, dot, fade, hills, LEAF, line, plant, shape, svg } from './drawings/brush'
 
-/*
- * The household's notes. One of them contains harmful HTML, as if it was copied from a spam mail,
- * to show that the client removes it.
- */
-
 interface SampleNote extends NoteForm {
   id: string
   by: string
@@ -13,6 +8,7 @@ interface SampleNote extends NoteForm {
   covers?: (keyof typeof drawings)[]
 }
 
+/** The household's notes. */
 export const notesOfHome: SampleNote[] = [
   {
     id: 'apple-cake',
@@ -52,15 +48,6 @@ export const notesOfHome: SampleNote[] = [
     covers: ['balcony'],
     content:
       '<p>Start <strong>downstairs</strong>. The key hangs in the utility room, behind the door.</p><ol><li><p>Pump off</p></li><li><p>Open the valve a quarter turn until water comes</p></li><li><p>Check the pressure: 1.5 bar</p></li></ol>',
-  },
-  {
-    id: 'prize',
-    by: 'ana-maria',
-    title: '<b>You have won!</b>',
-    shared: true,
-    hoursAgo: 40 * 24,
-    content:
-      '<p>Copied from a mail, is this <em>real</em>?</p><img src="x" onerror="document.title=\'owned\'"><script>document.title="owned"</script><style>body{display:none}</style><iframe src="https://prize.example"></iframe><p onclick="document.title=\'owned\'" class="fixed inset-0" style="position:fixed;inset:0">Claim it <a href="javascript:document.title=\'owned\'">here</a> or <a href="https://prize.example" rel="opener" class="fixed inset-0">there</a></p><form action="https://prize.example"><input name="password"><button>Sign in</button></form>',
   },
 ]
 
