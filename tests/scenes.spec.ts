@@ -97,7 +97,7 @@ test('values that are restored after a lost response are saved as well', async (
   expect(hub.home.sceneActions.get('cooking')).toEqual(before)
 })
 
-test('assigning a scene to one room asks before it changes anything, and can keep the other actions', async ({
+test('editing the values of one room asks before it changes anything, and can keep the actions and the room of the scene', async ({
   page,
   hub,
 }) => {
@@ -106,6 +106,7 @@ test('assigning a scene to one room asks before it changes anything, and can kee
   const before = hub.home.sceneActions.get('good-night')!
   before[0]!.delayMs = 4000
   const dialog = await edit(page, 'Good Night')
+  await dialog.getByLabel('Scene Name').fill('Sleep Well')
   await dialog.getByRole('combobox', { name: 'Room' }).click()
   await page.getByRole('option', { name: 'Bedroom' }).click()
   await dialog.getByRole('tab', { name: 'Actions' }).click()
@@ -133,6 +134,8 @@ test('assigning a scene to one room asks before it changes anything, and can kee
       isShutter(action) ? { ...action, config: { ...action.config, targetValue: 90 } } : action,
     ),
   )
+  const scene = hub.home.scenes.find(({ id }) => id === 'good-night')
+  expect(scene).toMatchObject({ sceneName: 'Sleep Well', roomId: null })
 })
 
 test('both save buttons save the changes of both tabs, and nothing else', async ({ page, hub }) => {

@@ -40,6 +40,8 @@ export function useSceneValues(
   const attemptedActions: SceneAction[][] = []
   /** The tables' content at the last successful save. */
   let lastSaved: SceneAction[] | undefined
+  /** True if the user has chosen to keep the actions that the table doesn't list. */
+  let keepsOtherActions = false
 
   /**
    * Returns a function that saves the changes of the tables, or does nothing if there are none.
@@ -70,6 +72,7 @@ export function useSceneValues(
     const otherActions = shownRoomId
       ? actionsWithoutRow(createValueRows(entities.devices, shownRoomId, actions), actions)
       : []
+    keepsOtherActions = false
     if (otherActions.length === 0) return actions
     const [noun, them] = otherActions.length === 1 ? ['action', 'it'] : ['actions', 'them']
     let isRemoved = false
@@ -80,6 +83,7 @@ export function useSceneValues(
       extraButton: { label: `Remove ${them}`, onSelect: () => (isRemoved = true) },
     })
     if (isRemoved) return actions.filter((action) => !otherActions.includes(action))
+    keepsOtherActions = isKept
     return isKept ? actions : undefined
   }
 
@@ -99,5 +103,6 @@ export function useSceneValues(
      */
     isReady: computed(() => Boolean(table.value?.rows.length) && !table.value!.isLoading),
     prepareSave,
+    keepsOtherActions: () => keepsOtherActions,
   }
 }
