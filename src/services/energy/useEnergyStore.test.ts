@@ -171,6 +171,16 @@ it('creates a configuration and a tariff if the hub has none', async () => {
   expect(useEnergyStore().tariffs.map(({ id }) => id)).toEqual(['first'])
 })
 
+it('saves the tariff that it shows, even if the hub lists the tariffs in another order', async () => {
+  await apiSend('PUT', '/energy/tariffs/', { brackets: [] })
+  const form = useTariffForm()
+  await vi.waitFor(() => expect(form.loaded).toBe(true))
+  hub.faults.fail('GET /energy/tariffs', 200, useEnergyStore().tariffs.toReversed())
+  expect(await form.submit()).toBe(true)
+  const [{ body }] = hub.journal.of('PUT /energy/tariffs/day-and-night') as [{ body: unknown }]
+  expect(body).toMatchObject({ brackets: [{ startTime: '06:00' }, { startTime: '22:00' }] })
+})
+
 it('merges the tariff brackets that two users have added and deleted', async () => {
   const [theirs, mine] = [useTariffForm(), useTariffForm()]
   for (const form of [theirs, mine]) await form.reload()

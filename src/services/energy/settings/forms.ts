@@ -55,11 +55,15 @@ export type TariffForm = SettingsForm<{ brackets: BracketDraft[] }>
 /** The form for the home's first tariff. If the hub has more tariffs, they stay unchanged. */
 export function useTariffForm(): TariffForm {
   const energy = useEnergyStore()
+  /** The shown tariff. The hub may list the tariffs in another order when they are loaded again. */
+  let tariffId: string | undefined
   return useSettingsForm({
     initial: { brackets: [] as BracketDraft[] },
     async load() {
       await energy.loadTariffs()
-      const brackets = energy.tariffs[0]?.brackets ?? []
+      const tariff = energy.tariffs.find(({ id }) => id === tariffId) ?? energy.tariffs[0]
+      tariffId = tariff?.id
+      const brackets = tariff?.brackets ?? []
       return {
         brackets: brackets.map((bracket) => ({
           ...bracket,
@@ -68,7 +72,7 @@ export function useTariffForm(): TariffForm {
       }
     },
     save: ({ brackets }) =>
-      energy.saveTariff(energy.tariffs[0]?.id, {
+      energy.saveTariff(tariffId, {
         brackets: brackets.map((bracket) => ({
           ...bracket,
           pricePerKwh: bracket.pricePerKwh ?? '',
