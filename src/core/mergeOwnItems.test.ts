@@ -93,6 +93,10 @@ test.each([
   ['new entries of both users are kept', '23 6', '23', '23 7', '23 6 7'],
   ['an entry that both changed has this user’s value', '23=a', '23', '23=b', '23=b'],
   ['two equal entries stay two', '23 23', '23', '23 23 7', '23 23 7'],
+  ['an entry whose time both changed has this user’s time', '22 7', '23 7', '21=b 7', '21=b 7'],
+  ['an entry that another user moved keeps this user’s value', '22 7', '23 7', '23=b 7', '22=b 7'],
+  ['a new entry in place of a deleted one is a new one', '7 22', '23 7', '23 7=b', '7=b 22'],
+  ['a shorter list has no moved entries', '22', '23 7', '23 7 5', '22 5'],
 ])('two users change the times of a record: %s', (_, now, before, mine, saved) => {
   const merge = mergeByEntry('times', ({ at }: { at: string }) => at)
   const zone = (text: string, name = 'House') => ({

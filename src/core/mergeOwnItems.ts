@@ -36,7 +36,8 @@ export function mergeOwnItems<T extends Item>(
 
 /**
  * Does the same as `mergeOwnItems` for entries without ids. `nameOf` returns a text that identifies
- * an entry. Entries with the same text are told apart by their order.
+ * an entry. With `canBeRenamed`, an entry whose text has changed is recognised by its place in the
+ * list. A shorter list has lost entries, so its places say nothing.
  */
 export function mergeOwnEntries<T extends object>(
   current: List<T>,
@@ -44,14 +45,17 @@ export function mergeOwnEntries<T extends object>(
   edited: List<T>,
   attempts: List<List<T>>,
   nameOf: (entry: T) => string,
+  canBeRenamed = false,
 ): T[] {
+  const originalIds = idsOf(original, nameOf)
   const withIds = (list: List<T>) => {
-    const ids = new Set<string>()
-    return list.map((entry) => {
-      let id = nameOf(entry)
-      while (ids.has(id)) id += ' again'
-      ids.add(id)
-      return { id, entry }
+    const ids = idsOf(list, nameOf)
+    const usesPlaces = canBeRenamed && list.length >= original.length
+    return list.map((entry, index) => {
+      const [id, originalId] = [ids[index]!, originalIds[index]]
+      const isRenamed =
+        originalId !== undefined && !ids.includes(originalId) && !originalIds.includes(id)
+      return { id: usesPlaces && isRenamed ? originalId : id, entry }
     })
   }
   const merged = mergeOwnItems(
@@ -63,9 +67,21 @@ export function mergeOwnEntries<T extends object>(
   return merged.map(({ entry }) => entry)
 }
 
+/** Returns an id for each entry. Entries with the same text are told apart by their order. */
+function idsOf<T>(list: List<T>, nameOf: (entry: T) => string): string[] {
+  const ids: string[] = []
+  for (const entry of list) {
+    let id = nameOf(entry)
+    while (ids.includes(id)) id += ' again'
+    ids.push(id)
+  }
+  return ids
+}
+
 /**
  * Returns a function like `mergeOwnChanges` that merges the list in the field `key` entry by entry.
- * Pass it to `useRecordForm` as `merge`.
+ * Pass it to `useRecordForm` as `merge`. `nameOf` returns what identifies an entry, such as its
+ * time. Users may change it.
  */
 export const mergeByEntry =
   <K extends string, T extends object>(key: K, nameOf: (entry: T) => string) =>
@@ -82,6 +98,7 @@ export const mergeByEntry =
       edited[key],
       attempts.map((form) => form[key]),
       nameOf,
+      true,
     ),
   })
 
