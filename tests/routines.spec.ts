@@ -83,7 +83,7 @@ test('a routine is created with a trigger and an action, and errors keep what wa
   })
 })
 
-test('a trigger that is removed after a lost response is removed from the hub as well', async ({
+test('Back asks before it discards a new trigger, which is removed from the hub if it is deleted after a lost response', async ({
   page,
   hub,
 }) => {
@@ -96,6 +96,10 @@ test('a trigger that is removed after a lost response is removed from the hub as
   const trigger = page.getByRole('dialog', { name: 'Add Trigger' })
   await choose(trigger, 'Trigger Type', 'Sunset')
   await trigger.getByRole('button', { name: 'Add Trigger' }).click()
+  await expect(trigger).toBeHidden()
+  await page.goBack()
+  const question = page.getByRole('alertdialog', { name: 'Discard unsaved changes?' })
+  await question.getByRole('button', { name: 'Cancel' }).click()
 
   const saving = 'PUT /routines/school-mornings'
   hub.faults.lose(saving)

@@ -102,6 +102,11 @@ export function useSceneValues(
      * values that a scene can set.
      */
     isReady: computed(() => Boolean(table.value?.rows.length) && !table.value!.isLoading),
+    /** True if the user has changed values in the tables. */
+    hasChanges: computed(() => {
+      const { actions } = sceneActions.record
+      return !isSameValue(actionsFromRows(rows(), actions), actionsFromRows([], actions))
+    }),
     prepareSave,
     keepsOtherActions: () => keepsOtherActions,
   }
