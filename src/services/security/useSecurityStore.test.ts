@@ -120,6 +120,14 @@ test('sensors and contacts change only after the hub has confirmed it', async ()
   expect(houseZone().emergencyContacts).toHaveLength(2)
 })
 
+test('a zone keeps its sensors and contacts if the response to a change has no lists', async () => {
+  const store = await openStore()
+  const { sensors, emergencyContacts } = houseZone()
+  hub.faults.fail('PUT /security/zones/house', 200, { id: 'house', zoneName: 'House' })
+  await store.updateZone('house', houseZone())
+  await vi.waitFor(() => expect(houseZone()).toMatchObject({ sensors, emergencyContacts }))
+})
+
 test('a contact can be disabled if the hub’s zone ids are numbers', async () => {
   const contact = { id: 'c', zoneId: 7, contactName: 'Jonas', enabled: true } as unknown
   hub.faults.fail('GET /security/zones', 200, [{ id: 7, emergencyContacts: [contact] }])

@@ -82,6 +82,12 @@ export const useSecurityStore = defineStore('security', () => {
     alarmLog.value = {}
   })
 
+  async function updateZone(zoneId: string, form: ZoneForm): Promise<SecurityZone> {
+    const zone = await zoneList.updateZone(zoneId, form)
+    // Some hubs respond without the zone's sensors, contacts and other lists.
+    void zoneList.reread()
+    return zone
+  }
   async function deleteZone(zoneId: string): Promise<void> {
     await zoneList.deleteZone(zoneId)
     setAlarm(zoneId, false)
@@ -224,7 +230,7 @@ export const useSecurityStore = defineStore('security', () => {
     readZones: zoneList.readZones,
     readZone: zoneList.readZone,
     createZone: (form: ZoneForm) => zoneList.createZone(form),
-    updateZone: (zoneId: string, form: ZoneForm) => zoneList.updateZone(zoneId, form),
+    updateZone,
     deleteZone,
     armZone,
     disarmZone,
