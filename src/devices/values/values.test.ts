@@ -172,6 +172,14 @@ test('an empty number field emits null, and a number outside the range is accept
   expect(input.emitted('update:modelValue')).toEqual([[12.5], [250], [null]])
 })
 
+test('the minimum can be chosen with the slider while there is no value yet', async () => {
+  const input = mount(ValueInputNumber, { props: { modelValue: null } })
+  const slider = input.get('input[type=range]')
+  await slider.setValue('0')
+  await slider.trigger('change')
+  expect(input.emitted('update:modelValue')).toEqual([[0]])
+})
+
 test('a number that the hub sends as a string is shown in its field', () => {
   const trait = traitOf({ id: 'v', valueKey: 'target', valueType: 'number' })
   const input = mount(ValueInput, { props: { modelValue: '21.5', trait } })
