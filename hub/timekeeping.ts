@@ -223,7 +223,11 @@ function reminders({ api, emit, every }: Hub) {
     const reminder = find(list, call.req.param('id'), 'Reminder')
     // Optional fields that the request leaves out are cleared.
     const cleared = { description: undefined, recurrence: undefined }
-    return call.json(Object.assign(reminder, cleared, reminderFields(await bodyOf(call))))
+    const fields = reminderFields(await bodyOf(call))
+    const at = Date.parse(fields.remindAt)
+    // A reminder that was due and is then postponed has to ring again.
+    if (at > Date.parse(reminder.remindAt) && at > Date.now()) reminder.completed = false
+    return call.json(Object.assign(reminder, cleared, fields))
   })
   api.patch('/reminders/:id/complete', (call) => {
     allow(call, 'resident')

@@ -338,6 +338,9 @@ test('completed reminders are requested separately and added to the others', asy
   expect(places).toEqual([...places].sort())
   await reminders.completeReminder(id)
   expect(reminders.reminders.find((item) => item.id === id)?.completed).toBe(true)
+  const later = new Date(Date.parse(soon) + 60_000).toISOString()
+  await reminders.updateReminder(id, { ...fields, remindAt: later })
+  expect(reminders.reminders.find((item) => item.id === id)?.completed).toBe(false)
 })
 
 test('a repeated reminder that was completed early comes back for its next time', async () => {
