@@ -115,7 +115,11 @@ test('an overdue reminder stays in the list until it is completed', async ({ pag
   await page.getByRole('button', { name: 'New Reminder' }).click()
   const dialog = page.getByRole('dialog')
   await dialog.getByLabel('Title').fill('Pay the chimney sweep')
-  await dialog.getByRole('textbox', { name: 'Date' }).fill('2020-01-31')
+  const date = dialog.getByRole('textbox', { name: 'Date' })
+  await date.fill('2020-01-31')
+  // Move to the year and correct it. The digits must not add up to the year 192020.
+  for (const key of ['Tab', 'Tab', ...'192020']) await page.keyboard.press(key)
+  await expect(date).toHaveValue('2020-01-31')
   await dialog.getByRole('button', { name: 'Create Reminder' }).click()
   await expect(card(page, 'Pay the chimney sweep')).toBeVisible()
   await page.reload()
