@@ -58,7 +58,8 @@ test('a routine is created with a trigger and an action, and errors keep what wa
   await expect(action.getByRole('button', { name: 'Add Action' })).toBeDisabled()
   await action.getByRole('textbox', { name: 'Value' }).fill('20')
   await action.getByLabel('Delay').fill('1500')
-  await action.getByRole('button', { name: 'Add Action' }).click()
+  // The second Enter arrives while the dialog closes. It must not add the action again.
+  await Promise.all([page.keyboard.press('Enter'), page.keyboard.press('Enter')])
   await expect(dialog.getByRole('listitem')).toContainText('Delay: 1500ms')
 
   hub.faults.fail('POST /routines', 503, { error: 'The hub is starting' })
