@@ -114,6 +114,10 @@ test('users change their own profile, password, PIN and preferences', async ({ p
   await pins.getByPlaceholder('confirm PIN').fill('123457')
   await expect(pins).toContainText('PINs do not match')
   await expect(pins.getByRole('button', { name: 'Set Duress PIN' })).toBeDisabled()
+  // The alarm's keypad has only digits.
+  for (const field of ['6 digits', 'confirm PIN']) await pins.getByPlaceholder(field).fill('abcdef')
+  await expect(pins.getByRole('button', { name: 'Set Duress PIN' })).toBeDisabled()
+  await pins.getByPlaceholder('6 digits').fill('123456')
   await pins.getByPlaceholder('confirm PIN').fill('123456')
   // If responses are lost, the page must not suggest that the old PIN still works, because the user
   // would rely on it when the alarm sounds.
