@@ -185,7 +185,10 @@ test('the television shows that the zone is arming, and after disarming the focu
   await expect(card(page)).toBeFocused()
 })
 
-test('a log that failed to load isn’t shown as empty', async ({ page, hub }) => {
+test('a log that failed to load isn’t shown as empty, and that of a deleted zone gives way to all logs', async ({
+  page,
+  hub,
+}) => {
   await signIn(page, hub)
   for (const service of ['security', 'irrigation']) {
     hub.faults.fail(`GET /${service}/zones`, 500, { error: 'The disk is full' }, 99)
@@ -196,6 +199,19 @@ test('a log that failed to load isn’t shown as empty', async ({ page, hub }) =
     await page.getByRole('button', { name: 'Try again' }).click()
     await expect(page.getByRole('tabpanel').getByRole('listitem').first()).toBeVisible()
   }
+
+  await page.goto('/settings/security')
+  await page.getByRole('tab', { name: 'Log' }).click()
+  const zone = page.getByRole('combobox', { name: 'Zone' })
+  await zone.click()
+  await page.getByRole('option', { name: 'Garden' }).click()
+  await page.getByRole('tab', { name: 'Zones' }).click()
+  await page.getByRole('button', { name: 'Delete Garden' }).click()
+  await page.getByRole('alertdialog').getByRole('button', { name: 'Delete' }).click()
+  await expect(page.getByText('Garden')).toBeHidden()
+  await page.getByRole('tab', { name: 'Log' }).click()
+  await expect(zone).toHaveText('All zones')
+  await expect(page.getByRole('tabpanel').getByRole('listitem').first()).toBeVisible()
 })
 
 test('Back closes a half-written contact without a question, and what was typed is kept', async ({
