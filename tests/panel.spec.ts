@@ -2,7 +2,7 @@ import type { Page } from '@playwright/test'
 import type { RunningHub } from '../hub/server'
 import { pairPanel } from '../scripts/browser'
 import { fingerOn, middleOf } from './finger'
-import { expect, signIn, test } from './hub'
+import { expect, signIn, test, waitUntilClickable } from './hub'
 
 test.use({ viewport: { width: 1280, height: 800 }, hasTouch: true })
 
@@ -79,9 +79,12 @@ test('a panel whose page was removed shows its first one, and without any page a
 })
 
 test('a swipe turns the page or sets a slider, and switches no device', async ({ page, hub }) => {
-  const { widgets } = hub.home.panels.find(({ id }) => id === 'hall-panel')!.pages![0]!
-  widgets!.find(({ widgetConfig }) => widgetConfig?.deviceId === 'hall-light')!.widgetType =
-    'device-grid'
+  const widgetOf = (deviceId: string) =>
+    hub.home.panels
+      .flatMap(({ pages }) => pages!.flatMap(({ widgets }) => widgets!))
+      .find(({ widgetConfig }) => widgetConfig?.deviceId === deviceId)!
+  widgetOf('hall-light').widgetType = 'device-grid'
+  widgetOf('floor-lamp').widgetType = 'device-control'
   await hang(page)
   const finger = await fingerOn(page)
   const commands = () => hub.journal.entries.filter(({ path }) => path.endsWith('/control'))
@@ -98,6 +101,15 @@ test('a swipe turns the page or sets a slider, and switches no device', async ({
   await finger.swipe(await middleOf(page.locator('span[data-slide]')), 70, 15)
   await expect.poll(() => commands().length).toBeGreaterThan(0)
   await expect(page).toHaveURL(/hall-panel-2$/)
+
+  // A narrow card opens its controls in a dialog, where a swipe moves vertical sliders too.
+  await page.setViewportSize({ width: 1024, height: 768 })
+  await page.getByRole('button', { name: /^Floor Lamp/ }).click()
+  const dialog = page.getByRole('dialog', { name: 'Floor Lamp' })
+  await waitUntilClickable(dialog)
+  hub.journal.clear()
+  await finger.swipe(await middleOf(dialog.getByRole('slider', { name: 'Brightness' })), 0, -80)
+  await expect.poll(() => commands().length).toBeGreaterThan(0)
 })
 
 test('a panel sleeps, shows announcements, and can be left only with its PIN', async ({
