@@ -1,11 +1,13 @@
 // @vitest-environment node
 import { beforeAll, beforeEach, expect, test, vi } from 'vitest'
+import { ref } from 'vue'
 import { useAuthStore } from '@/core/useAuthStore'
 import { useSocketStore } from '@/core/useSocketStore'
 import { hub, runHub, signIn } from '../../tests/storeHub'
 import { useToastStore } from '@/shell/useToastStore'
 import { eventSender } from './collaboration'
 import { useDashboardStore } from './useDashboardStore'
+import { useNewWidgets } from './useNewWidgets'
 
 let store: ReturnType<typeof useDashboardStore>
 
@@ -69,6 +71,30 @@ test('if the open dashboard was deleted elsewhere, another one is opened, withou
   )
   await store.loadDashboards()
   expect([store.activeDashboardId, store.widgets]).toEqual(['home', []])
+})
+
+test('devices that are being added when the user opens another dashboard don’t land there', async () => {
+  const onDashboard = async (id: string) => {
+    await store.setActiveDashboard(id)
+    return store.activeDashboard!
+  }
+  const dashboard = ref(await onDashboard('floor-plan'))
+  const failures: string[] = []
+  const newWidgets = useNewWidgets(dashboard, (what) => () => failures.push(what))
+  const release = hub.faults.hold('POST /dashboards/floor-plan/widgets')
+  hub.journal.clear()
+  const adding = newWidgets.addDevices(
+    ['floor-lamp', 'television', 'desk-lamp'].map((deviceId) => ({
+      deviceId,
+      widgetType: 'device-icon',
+    })),
+  )
+  dashboard.value = await onDashboard('garden')
+  release()
+  await adding
+  expect(hub.journal.of('POST /dashboards/floor-plan/widgets')).toHaveLength(1)
+  expect(hub.journal.of('POST /dashboards/garden/widgets')).toEqual([])
+  expect(failures).toEqual(['add 2 of 3 devices'])
 })
 
 test('if the settings of a widget contain its size, they are saved once, at the end of the drag', async () => {

@@ -43,7 +43,10 @@ export function useNewWidgets(
      */
     bimPlacement: undefined as BimPlacement | undefined,
     add,
-    /** Adds the devices one after the other, so that each gets the next free place. */
+    /**
+     * Adds the devices one after the other, so that each gets the next free place. It stops when
+     * the user leaves the dashboard, otherwise the rest would be added to the next one.
+     */
     async addDevices(requests: { deviceId: string; widgetType: string }[]) {
       const place = newWidgets.bimPlacement && {
         ...newWidgets.bimPlacement,
@@ -51,7 +54,12 @@ export function useNewWidgets(
         h: PIN_SIZE,
       }
       newWidgets.bimPlacement = undefined
-      for (const { deviceId, widgetType } of requests) {
+      const dashboardId = dashboard.value?.id
+      for (const [index, { deviceId, widgetType }] of requests.entries()) {
+        if (dashboard.value?.id !== dashboardId) {
+          const left = `${requests.length - index} of ${requests.length} devices`
+          return toastFailure(`add ${left}`)(new Error('you left the dashboard'))
+        }
         await add(widgetType, { id: deviceId, ...place }, 'device')
       }
     },
