@@ -1,5 +1,5 @@
 // @vitest-environment node
-import { beforeEach, expect, test } from 'vitest'
+import { beforeEach, expect, test, vi } from 'vitest'
 import { hub, runHub, signIn } from '../../../tests/storeHub'
 import { useDashboardStore } from '../useDashboardStore'
 import { boxOf } from './boxes'
@@ -69,4 +69,19 @@ test('a widget whose conversion the hub refuses is still drawn at the right plac
   await migrate()
   const canvas = { width: 1920, height: 1440 }
   expect(boxOf(store.widgets[0]!.widgetConfig, canvas)).toEqual({ x: 480, y: 720, w: 192, h: 144 })
+})
+
+test('a widget that is moved during the conversion stays where it was put', async () => {
+  const places = Array.from({ length: 6 }, (_, index) => ({ x: index * 100, y: 0 }))
+  const { store, migrate, configs } = await openOld(places)
+  const releases = [0, 1, 2, 3].map((index) =>
+    hub.faults.hold(`PUT /dashboards/widgets/old-${index}`),
+  )
+  const updateWidget = vi.spyOn(store, 'updateWidget')
+  const migrated = migrate()
+  await vi.waitFor(() => expect(updateWidget).toHaveBeenCalledTimes(4))
+  await store.changeWidgets([['old-5', (settings) => ({ ...settings, x: 900 })]])
+  releases.forEach((release) => release())
+  await migrated
+  expect(configs()[5]).toMatchObject({ x: 900, y: 0, yPct: 0 })
 })

@@ -40,12 +40,14 @@ export async function runFloorPlanMigrations(
   const migrateWidgets = (
     isOld: (config: DashboardWidgetRecord['widgetConfig']) => boolean,
     patch: (widget: DashboardWidgetRecord) => WidgetPatch,
-  ) =>
-    eachLimited(
-      widgets().filter(({ widgetConfig }) => isOld(widgetConfig)),
-      CONCURRENT_SAVES,
-      (widget) => store.updateWidget(widget.id, patch(widget)),
-    )
+  ) => {
+    const oldWidgets = () => widgets().filter(({ widgetConfig }) => isOld(widgetConfig))
+    return eachLimited(oldWidgets(), CONCURRENT_SAVES, async ({ id }) => {
+      // Read the widget again, because the user may have moved it in the meantime.
+      const widget = oldWidgets().find((one) => one.id === id)
+      if (widget) await store.updateWidget(id, patch(widget))
+    })
+  }
 
   let config = layoutConfig
   if (config && isLegacyLayoutConfig(config)) {
