@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest'
 import {
+  normalizeDashboard,
   normalizeDashboardWidget,
   normalizeDevice,
   normalizeDeviceValue,
@@ -63,6 +64,8 @@ test('records keep unknown fields, but devices don’t', () => {
     rowSpan: 1,
     positionX: 0,
   })
+  expect(normalizeDashboardWidget({ widget_config: null }).widgetConfig).toBeUndefined()
+  expect(normalizeDashboard({ layout_config: null }).layoutConfig).toBeUndefined()
 })
 
 test('a missing time becomes an invalid date', () => {
