@@ -83,7 +83,7 @@ test('a value without numbers shows its last state and a message instead of a ch
   await expect(card.getByRole('img', { name: 'History of Air' })).toBeVisible()
 })
 
-test('a chart stays within its cell, and a small cell shows only the latest value', async ({
+test('a chart stays within its cell, and a small cell shows only the latest value and its name', async ({
   page,
   hub,
 }) => {
@@ -93,12 +93,12 @@ test('a chart stays within its cell, and a small cell shows only the latest valu
   charts.widgets = [1, 2].map((colSpan) => ({
     ...air,
     id: `air-${colSpan}`,
-    widgetConfig: { ...air.widgetConfig, col: colSpan, row: 1, colSpan, rowSpan: 1 },
+    widgetConfig: { ...air.widgetConfig, title: '', col: colSpan, row: 1, colSpan, rowSpan: 1 },
   }))
   await signIn(page, hub)
   await page.goto('/dashboards/charts')
   const [small, wide] = [1, 2].map((span) => page.locator(`[data-widget=air-${span}]`))
-  await expect(small!).toHaveText(/^\s*\d+\s*ppm\s*$/)
+  await expect(small!).toHaveText(/^\s*Living Room Air\s*\d+\s*ppm\s*$/)
   hub.home.setValue('living-air', 'co2', 1234)
   await expect(small!).toContainText('1234')
 
