@@ -34,7 +34,7 @@ test('a home that failed to load isn’t shown as empty, and can be loaded again
   await expect(main.getByText('Living Room')).toBeVisible()
 })
 
-test('on a phone the overview doesn’t jump when the weather arrives, nor when it can’t be loaded', async ({
+test('on a phone the overview doesn’t jump when the weather arrives, and without a report its cards are low', async ({
   page,
   hub,
 }) => {
@@ -48,14 +48,16 @@ test('on a phone the overview doesn’t jump when the weather arrives, nor when 
   const main = page.getByRole('main')
   const rooms = main.getByRole('heading', { name: 'Rooms', exact: true })
   const topOfRooms = async () => Math.round((await rooms.boundingBox())!.y)
-  for (const outcome of ['Tomorrow', 'No report']) {
-    const answer = hub.faults.hold('GET /weather')
-    if (outcome === 'No report') hub.faults.fail('GET /weather', 502, { error: outcome })
-    await page.goto('/dashboard')
-    await expect(main.getByText('Living Room')).toBeVisible()
-    const topBefore = await topOfRooms()
-    answer()
-    await expect(main.getByText(outcome).first()).toBeVisible()
-    expect(await topOfRooms()).toBe(topBefore)
-  }
+  const answer = hub.faults.hold('GET /weather')
+  await page.goto('/dashboard')
+  await expect(main.getByText('Living Room')).toBeVisible()
+  const topBefore = await topOfRooms()
+  answer()
+  await expect(main.getByText('Tomorrow')).toBeVisible()
+  expect(await topOfRooms()).toBe(topBefore)
+
+  hub.faults.fail('GET /weather', 502, { error: 'No report' })
+  await page.reload()
+  await expect(main.getByText('No report').first()).toBeVisible()
+  expect(await topOfRooms()).toBeLessThan(topBefore - 300)
 })
