@@ -17,7 +17,8 @@ export function useDashboardModel(dashboardId: () => string, scene: BimScene) {
       const newest = await readModel(dashboardId())
       if (!isLatest()) return
       const url = hubFileUrl(newest?.modelUrl)?.href
-      const version = JSON.stringify(newest)
+      // The query may contain a token, which changes although the model is the same.
+      const version = JSON.stringify({ ...newest, modelUrl: url?.replace(/\?.*/, '') })
       if (!url || (modelLoaded.value && modelVersion.value === version)) return
       if (modelVersion.value && modelVersion.value !== version) scene.forgetView()
       modelVersion.value = version
