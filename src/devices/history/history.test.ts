@@ -6,7 +6,7 @@ import { effectScope, nextTick, reactive } from 'vue'
 import { setHubLink } from '@/core/hubEvents'
 import { apiJson } from '@/core/transport'
 import { isPageCovered } from '@/ui/useIsVisible'
-import { normalizeDevice } from '../model/normalizers'
+import { normalizeDevice, normalizeDeviceValue } from '../model/normalizers'
 import { Chart } from './chartLibrary'
 import { chartSeries } from './chartSeries'
 import HistoryChart from './HistoryChart.vue'
@@ -15,6 +15,7 @@ import { sparklineShape } from './sparkline'
 import { tickText, timeTicks } from './timeAxis'
 import { useValueHistory } from './useValueHistory'
 import ValueSparkline from './ValueSparkline.vue'
+import ValueTile from './ValueTile.vue'
 import {
   intervalStarts,
   loadLastDay,
@@ -204,6 +205,19 @@ test('a late response for the previous period is ignored', async () => {
   answers[3]!({ unit: 'back' })
   await flushPromises()
   expect([history.value, error.value]).toEqual([{ unit: 'back' }, null])
+})
+
+test.each([
+  [21.456, '21.5'],
+  ['21.456', '21.5'],
+  ['21.5 or so', '21.5 or so'],
+  [' ', ''],
+  [true, 'On'],
+])('on the charts page the reading %j is shown as %j', (value, text) => {
+  const deviceValue = normalizeDeviceValue({ id: 'it', name: 'It', value, loggingType: 'Analog' })
+  const props = { deviceValue, numeric: true }
+  const tile = mount(ValueTile, { props, global: { stubs: { ValueSparkline: true } } })
+  expect(tile.get('span.font-semibold.leading-8').text()).toBe(text)
 })
 
 test('sparklines load a few at a time, and not at all once they are unmounted', async () => {
