@@ -22,12 +22,12 @@ export const useFloorPlansStore = defineStore('floorPlans', () => {
   const plans = shallowReactive(new Map<string, FloorPlan | null>())
 
   async function load(dashboardId: string): Promise<void> {
+    const knownPlan = plans.get(dashboardId)
     const answer = await apiJson(pathOf(dashboardId))
     const newest: unknown = Array.isArray(answer) ? answer[0] : undefined
     if (isRecord(newest)) plans.set(dashboardId, newest)
-    // If the response has no plan, keep the known plan, which may have been uploaded after this
-    // request was sent.
-    else if (!plans.has(dashboardId)) plans.set(dashboardId, null)
+    // If a plan was uploaded after this request was sent, the response may still lack it.
+    else if (plans.get(dashboardId) === knownPlan) plans.set(dashboardId, null)
   }
 
   async function upload(
