@@ -124,7 +124,10 @@ test('a finger can drag a device beyond the visible part of the page', async ({ 
   await page.close()
 })
 
-test('a tile dropped on the middle of another tile joins its room', async ({ page, hub }) => {
+test('a tile dropped on the middle of another tile joins its room, even if other devices were deleted meanwhile', async ({
+  page,
+  hub,
+}) => {
   await openPage(page, hub)
   const from = await middleOf(tileIn(page, 'Living Room', 'Floor Lamp'))
   const to = await middleOf(tileIn(page, 'Kitchen', 'Worktop Lights'))
@@ -133,8 +136,26 @@ test('a tile dropped on the middle of another tile joins its room', async ({ pag
   await page.mouse.move(from.x + 10, from.y)
   await page.mouse.move(to.x, to.y)
   await expect(tileIn(page, 'Kitchen', 'Floor Lamp')).toBeVisible()
+  hub.hub.emit('device:deleted', { id: 'living-ceiling' })
+  await expect(tileIn(page, 'Living Room', 'Ceiling Light')).toBeHidden()
   await page.mouse.up()
   await expect.poll(() => orderIn(hub, 'kitchen')).toContain('floor-lamp')
+})
+
+test('a tile disappears if its device is deleted while it is dragged', async ({ page, hub }) => {
+  await openPage(page, hub)
+  const tile = tileIn(page, 'Living Room', 'Floor Lamp')
+  const { x, y } = await middleOf(tile)
+  await page.mouse.move(x, y)
+  await page.mouse.down()
+  await page.mouse.move(x + 10, y)
+  // While it is dragged, the tile has a copy under the pointer.
+  await expect(tile).toHaveCount(2)
+  hub.hub.emit('device:deleted', { id: 'floor-lamp' })
+  await expect(tile).toHaveCount(1)
+  await page.mouse.up()
+  await expect(tile).toHaveCount(0)
+  expect(changes(hub)).toEqual([])
 })
 
 test('arrow keys move a device from room to room, and only its final place is sent', async ({
