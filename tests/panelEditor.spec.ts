@@ -52,14 +52,21 @@ test('an edited page is on the panel as soon as it is saved', async ({ page, hub
   panel.close()
 })
 
-test('a double click on a page’s delete button only deletes that page', async ({ page, hub }) => {
+test('a double click on a page’s tab renames the page, and one on its delete button only deletes that page', async ({
+  page,
+  hub,
+}) => {
   await signIn(page, hub)
   await page.goto('/settings/touch')
   const row = page.getByRole('listitem').filter({ hasText: 'Hall Panel' })
   await row.getByRole('link', { name: 'Edit' }).click()
   const tabs = page.getByRole('navigation', { name: 'Pages' })
   const downstairs = tabs.getByRole('button', { name: 'Downstairs' })
-  await downstairs.click()
+  const { width, height } = (await downstairs.boundingBox())!
+  // After the first click, the delete button is in this place.
+  await downstairs.dblclick({ position: { x: width - 5, y: height / 2 } })
+  await expect(tabs.getByLabel('Page name')).toBeFocused()
+  await page.keyboard.press('Escape')
   const add = tabs.getByRole('button', { name: 'Add page' })
   // Once the delete button is gone, "Add page" covers the whole window, so that the second click
   // hits it.
