@@ -6,6 +6,8 @@ import { launchBrowser } from '../scripts/browser'
 import { expect, signIn, test } from './hub'
 
 const press = (page: Page, name: string | RegExp) => page.getByRole('button', { name }).click()
+/** Presses a button twice, like a user whose finger trembles. */
+const pressTwice = (page: Page, name: string) => page.getByRole('button', { name }).dblclick()
 const freePin = (hub: RunningHub) => [...hub.home.panelPins.keys()][0]!
 const panelOf = (hub: RunningHub) => hub.home.panels.find(({ id }) => id === 'terrace-panel')!
 
@@ -19,8 +21,9 @@ test('a tablet is paired with a PIN, and stays a panel even if a user is signed 
   await press(page, 'Connect')
   await expect(page.getByText('Not a hub address')).toBeVisible()
   await page.getByLabel('Hub IP address').fill('localhost')
-  await press(page, 'Connect')
+  await pressTwice(page, 'Connect')
 
+  await expect(page.getByText('0 of 6 digits entered')).toBeAttached()
   await page.keyboard.type('000000')
   await press(page, 'Pair Device')
   await expect(page.getByRole('alert')).toHaveText('Invalid or expired PIN')
@@ -174,11 +177,12 @@ test('a television is paired by scanning the QR code on an administrator’s scr
   const file = testInfo.outputPath('code.mjpeg')
   await desk.locator('svg').screenshot({ path: file, type: 'jpeg' })
   const browser = await launchBrowser(`--use-file-for-fake-video-capture=${file}`)
-  const page = await browser.newPage({ baseURL: hub.url })
+  // On a screen of this size, each button of a step lies where the previous step had one.
+  const page = await browser.newPage({ baseURL: hub.url, viewport: { width: 390, height: 844 } })
 
   hub.faults.fail('POST /auth/pair-device', 401, { error: 'This code has run out' })
   await page.goto('/play-pair')
-  await press(page, 'Connect')
+  await pressTwice(page, 'Connect')
   await press(page, /^Scan QR Code/)
   await expect(page.getByRole('alert')).toHaveText('This code has run out')
   await page.goBack()
@@ -189,7 +193,7 @@ test('a television is paired by scanning the QR code on an administrator’s scr
 
   await expect(page.getByText('Set Exit PIN')).toBeVisible()
   await page.keyboard.type('2468')
-  await press(page, 'Confirm PIN')
+  await pressTwice(page, 'Confirm PIN')
   await page.keyboard.type('2469')
   await expect(page.getByRole('alert')).toHaveText("PINs don't match. Try again.")
   await expect(page.getByText('0 of 4 digits entered')).toBeAttached()
