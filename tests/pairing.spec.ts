@@ -6,6 +6,8 @@ import { launchBrowser } from '../scripts/browser'
 import { expect, signIn, test } from './hub'
 
 const press = (page: Page, name: string | RegExp) => page.getByRole('button', { name }).click()
+/** On a screen of this size, the buttons of each step lie where the previous step had some. */
+const phone = { width: 390, height: 844 }
 /** Presses a button twice, like a user whose finger trembles. */
 const pressTwice = (page: Page, name: string) => page.getByRole('button', { name }).dblclick()
 const freePin = (hub: RunningHub) => [...hub.home.panelPins.keys()][0]!
@@ -15,6 +17,7 @@ test('a tablet is paired with a PIN, and stays a panel even if a user is signed 
   page,
   hub,
 }) => {
+  await page.setViewportSize(phone)
   await signIn(page, hub)
   await page.goto('/pair')
   await page.getByLabel('Hub IP address').fill('http://somewhere')
@@ -177,8 +180,7 @@ test('a television is paired by scanning the QR code on an administrator’s scr
   const file = testInfo.outputPath('code.mjpeg')
   await desk.locator('svg').screenshot({ path: file, type: 'jpeg' })
   const browser = await launchBrowser(`--use-file-for-fake-video-capture=${file}`)
-  // On a screen of this size, each button of a step lies where the previous step had one.
-  const page = await browser.newPage({ baseURL: hub.url, viewport: { width: 390, height: 844 } })
+  const page = await browser.newPage({ baseURL: hub.url, viewport: phone })
 
   hub.faults.fail('POST /auth/pair-device', 401, { error: 'This code has run out' })
   await page.goto('/play-pair')
