@@ -108,18 +108,27 @@ test('a pinned drawer stands beside the page, and only one drawer is open at a t
   await expect(account).toBeHidden()
 })
 
-test('on an upright tablet the menu shrinks to make room for a pinned drawer', async ({
+test('on a tablet the menu and the list of rooms make room for a pinned drawer', async ({
   page,
   hub,
 }) => {
-  await page.setViewportSize({ width: 800, height: 1280 })
+  await page.setViewportSize({ width: 1024, height: 768 })
   await page.addInitScript(() => localStorage.setItem('userDrawerPinned', 'true'))
   await signIn(page, hub)
-  await page.goto('/people')
+  await page.goto('/rooms')
+  const rooms = page.getByRole('navigation', { name: 'Rooms' })
+  await expect(rooms).toBeVisible()
   await accountButton(page).click()
-  await expect
-    .poll(async () => (await page.getByRole('main').boundingBox())!.width)
-    .toBe(800 - 56 - 380)
+  await expect(rooms).toBeHidden()
+  for (const width of [1024, 800]) {
+    await page.setViewportSize({ width, height: 1280 })
+    await expect
+      .poll(async () => (await page.getByRole('main').boundingBox())!.width)
+      .toBe(width - 56 - 380)
+  }
+  await page.getByRole('button', { name: 'Unpin drawer' }).click()
+  await page.keyboard.press('Escape')
+  await expect(rooms).toBeVisible()
 })
 
 test('on an upright tablet the menu shrinks to make room for the list of rooms', async ({
