@@ -1,5 +1,6 @@
 import { afterEach, expect, test, vi } from 'vitest'
-import { httpFetch } from './transport'
+import { loadRuntimeConfig } from './runtimeConfig'
+import { apiSend, httpFetch } from './transport'
 
 /** A hub that accepts a request and never responds. */
 const hungHub = (_url: string, { signal }: RequestInit) =>
@@ -37,3 +38,20 @@ test.each(['Failed to fetch', 'Load failed', 'NetworkError when attempting to fe
     expect((failure as Error).message).toBe("The home can't be reached")
   },
 )
+
+test.each([
+  ['OK', 200, null],
+  ['', 200, null],
+  ['{"id":"lamp"}', 200, { id: 'lamp' }],
+  ['{"id":', 200, 'Received invalid JSON'],
+  ['<p>Sign in to this network</p>', 200, 'Received invalid JSON'],
+  ['Bad Gateway', 502, 'Received invalid JSON'],
+])('a change that is answered with %j and status %i', async (body, status, outcome) => {
+  vi.spyOn(console, 'log').mockReturnValue()
+  vi.spyOn(console, 'error').mockReturnValue()
+  vi.stubGlobal('fetch', () => Promise.resolve(new Response(body, { status })))
+  await loadRuntimeConfig()
+  const request = apiSend('POST', '/devices/lamp')
+  if (typeof outcome === 'string') await expect(request).rejects.toThrow(outcome)
+  else expect(await request).toEqual(outcome)
+})

@@ -133,13 +133,30 @@ export function apiJson<T = unknown>(path: string, options?: ApiOptions): Promis
 
 export type ChangeMethod = 'POST' | 'PUT' | 'PATCH' | 'DELETE'
 
-/** Sends a change to the hub, with `record` as its JSON body. */
-export const apiSend = <T = unknown>(
+/**
+ * Sends a change to the hub, with `record` as its JSON body. Returns null if the response is empty or
+ * plain text, such as "OK".
+ */
+export async function apiSend<T = unknown>(
   method: ChangeMethod,
   path: string,
   record?: object | null,
   options?: Pick<ApiOptions, 'slow'>,
-): Promise<T> => apiJson<T>(path, { ...options, method, body: record && JSON.stringify(record) })
+): Promise<T> {
+  try {
+    return await apiJson<T>(path, { ...options, method, body: record && JSON.stringify(record) })
+  } catch (error) {
+    if (isPlainTextSuccess(error)) return null as T
+    throw error
+  }
+}
+
+/** True if the hub has accepted a request with plain text, not with HTML or broken JSON. */
+const isPlainTextSuccess = (error: unknown): boolean =>
+  error instanceof ApiError &&
+  error.status < 300 &&
+  typeof error.data === 'string' &&
+  !/^\s*[<{[]/.test(error.data)
 
 /**
  * Deletes a record. If the hub doesn't know the record any more, that counts as success: another

@@ -38,8 +38,9 @@ export const usePanelsStore = defineStore('panels', () => {
     panelList.send(apiSend<TouchPanel>('POST', '/touch-panels', fields), panelList.add)
 
   const updatePanel = (id: string, changes: Partial<TouchPanel>) =>
-    panelList.send(apiSend<TouchPanel>('PUT', apiPath`/touch-panels/${id}`, changes), (updated) =>
-      panelList.update(id, () => updated),
+    panelList.send(
+      apiSend<TouchPanel | null>('PUT', apiPath`/touch-panels/${id}`, changes),
+      (updated) => panelList.update(id, updated ? () => updated : changes),
     )
 
   async function deletePanel(id: string) {

@@ -201,13 +201,13 @@ export const useCalendarStore = defineStore('calendar', () => {
   }
 
   async function updateCalendar(id: string, { name, color }: CalendarFields): Promise<boolean> {
-    const result = await send<UserCalendar>(
+    const result = await send<UserCalendar | null>(
       'update calendar',
       ['PUT', apiPath`/calendars/${id}`],
       { name, color },
       (updatedCalendar) => {
         calendars.value = calendars.value.map((calendar) =>
-          calendar.id === id ? updatedCalendar : calendar,
+          calendar.id === id ? { ...calendar, name, color, ...updatedCalendar } : calendar,
         )
       },
     )
@@ -242,6 +242,7 @@ export const useCalendarStore = defineStore('calendar', () => {
    * hub knows its other occurrences.
    */
   function replaceEvent(id: string, answer: CalendarEvent) {
+    if (!answer?.id) throw new Error('Unexpected response from the hub')
     const newEvent = fillDefaults(answer, eventDefaults)
     const oldEvent = events.value.find((event) => event.id === id)
     events.value = events.value.map((event) => (event.id === id ? newEvent : event))
