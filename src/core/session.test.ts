@@ -83,6 +83,12 @@ test('a session continues after a restart, and ends with signing out', async () 
   expect([...stored.keys()].filter((key) => key.endsWith('Token'))).toEqual([])
 })
 
+test('the user is known after a sign-in, even if the response doesn’t contain them', async () => {
+  hub.faults.omit('POST /auth/login', 'user')
+  await signIn()
+  await vi.waitFor(() => expect(auth.user?.email).toBe('anna@home.example'))
+})
+
 const accountDeleted = { error: 'Your account was deleted' }
 
 test.each([

@@ -140,6 +140,8 @@ export const useAuthStore = defineStore('auth', () => {
     socket.disconnect()
     socket.connect(signIn.accessToken, { confirmToken })
     startSession()
+    // Some hubs don't return the user when they accept a sign-in.
+    if (!signIn.user) void checkAuth()
   }
 
   async function login(email: string, password: string): Promise<boolean> {

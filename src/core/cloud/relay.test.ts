@@ -75,6 +75,8 @@ const lamp = () => {
 }
 
 test('a light can be switched over the relay, and its new state arrives there, too', async () => {
+  // The hub isn't ready when the user is requested for the first time.
+  hub.faults.fail('GET /auth/me', 503)
   await openCloudHub(hub.home.hubId)
   const home = useEntitiesStore()
   await home.initialize()

@@ -9,7 +9,7 @@ import { dispatchHubEvent, setHubLink } from '../hubEvents'
 import { getRuntimeConfig, isCloudMode } from '../runtimeConfig'
 import { refreshWhenVisible } from '../refreshWhenVisible'
 import { endSession, onSessionEnd, startSession } from '../session'
-import { ApiError, apiJson, parseJsonResponse } from '../transport'
+import { ApiError, apiJson, isHubUnavailable, parseJsonResponse } from '../transport'
 import { useAuthStore } from '../useAuthStore'
 import type { User } from '../user'
 import { fetchViaWebrtc } from './fetchViaWebrtc'
@@ -27,6 +27,8 @@ const REOPEN_AFTER = { first: 2_000, longest: 60_000 }
  * The pause after each chunk, so that a sender which awaits `sendChunk` doesn't flood the channel.
  */
 const CHUNK_PAUSE_MS = 10
+/** The delay before the user is requested again, if the hub wasn't ready. */
+const USER_RETRY_MS = 3_000
 
 interface RelaySession {
   sessionToken: string
@@ -209,11 +211,13 @@ export const useWebrtcStore = defineStore('webrtc', () => {
    * this account, not on the cloud account.
    */
   async function loadUser(openedPeer: RelayPeer | null) {
+    if (peer !== openedPeer) return
     try {
       const hubUser = await apiJson<User | null>('/auth/me')
       if (peer === openedPeer) useAuthStore().user = hubUser
     } catch (error) {
       console.warn('[WebRTC] The hub did not say who is signed in:', error)
+      if (isHubUnavailable(error)) window.setTimeout(() => loadUser(openedPeer), USER_RETRY_MS)
     }
   }
 
