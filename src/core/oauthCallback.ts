@@ -1,4 +1,7 @@
 import type { Tokens } from './accounts'
+import { openCloudHub } from './cloud/openCloudHub'
+import { useWebrtcStore } from './cloud/useWebrtcStore'
+import { isCloudMode } from './runtimeConfig'
 import { desktopBridge } from './shells'
 import { tabStorage, readStored, writeStored } from './storage'
 
@@ -10,6 +13,7 @@ import { tabStorage, readStored, writeStored } from './storage'
 /** This value is registered with the music service, so it can't be changed here. */
 const MUSIC_STATE = 'xnjl_cqvznvj_jdye'
 const INTEGRATION_KEY = 'spotify_integration_id'
+const CLOUD_HUB_KEY = 'yavo_music_account_hub'
 
 export const isMusicCallback = (query: URLSearchParams): boolean =>
   query.get('state') === MUSIC_STATE && ['code', 'error'].some((key) => query.get(key))
@@ -20,11 +24,14 @@ export type MusicReport = 'spotify_auth_complete' | 'spotify_auth_refused'
 export const MUSIC_REFUSED = 'The Spotify account was not connected.'
 
 /**
- * Remembers for which integration the user is connecting an account. It is stored for this browser
- * tab, and for the windows that the tab opens. Null forgets it.
+ * Remembers for which integration the user is connecting an account, and in cloud mode also at which
+ * hub. It is stored for this browser tab, and for the windows that the tab opens. Null forgets it.
  */
-export const expectMusicAccount = (integrationId: string | null) =>
+export function expectMusicAccount(integrationId: string | null) {
+  const cloudHubId = integrationId && isCloudMode() ? useWebrtcStore().hubId : null
   writeStored(INTEGRATION_KEY, integrationId, tabStorage)
+  writeStored(CLOUD_HUB_KEY, cloudHubId, tabStorage)
+}
 
 /**
  * Connects a music account. Throws if the user didn't begin this in the same browser tab, or in the
@@ -35,6 +42,9 @@ export async function connectMusicAccount(code: string): Promise<void> {
   if (!integrationId) {
     throw new Error('No integration ID in session. Please try connecting Spotify again.')
   }
+  // Without a relay, the code would go to the cloud service instead of the hub.
+  const cloudHubId = readStored(CLOUD_HUB_KEY, tabStorage)
+  if (cloudHubId) await openCloudHub(cloudHubId)
   const { useMediaPlayersStore } = await import('@/media/useMediaPlayersStore')
   await useMediaPlayersStore().completeSpotifyAuth(integrationId, code)
   expectMusicAccount(null)

@@ -8,6 +8,7 @@ import { startCloud, type RunningCloud } from '../../../hub/cloud/cloud'
 import { MESSAGE_LIMIT } from '../../../hub/cloud/relay'
 import { startHub, type RunningHub } from '../../../hub/server'
 import { hubOnline } from '../hubEvents'
+import { connectMusicAccount, expectMusicAccount } from '../oauthCallback'
 import {
   getRuntimeConfig,
   loadRuntimeConfig,
@@ -257,6 +258,19 @@ test('signing out of the cloud account closes the relay', async () => {
   useAuthStore().logoutFromCloud()
   expect(useWebrtcStore()).toMatchObject({ connected: false, hubId: null })
   expect(useAuthStore().user).toBeNull()
+})
+
+test('the window that links a music account opens the relay of its home first', async () => {
+  const stored = new Map<string, string>()
+  vi.stubGlobal('sessionStorage', {
+    getItem: (key: string) => stored.get(key) ?? null,
+    setItem: (key: string, value: string) => void stored.set(key, value),
+  })
+  await openCloudHub(hub.home.hubId)
+  expectMusicAccount('media')
+  useWebrtcStore().disconnect()
+  await expect(connectMusicAccount('old-code')).rejects.toThrow('This code is not valid')
+  expect(hub.journal.of('POST /integrations/media/spotify/callback')).toHaveLength(1)
 })
 
 test('opening a cloud hub leaves the local hub, and returns to it after a failure', async () => {
