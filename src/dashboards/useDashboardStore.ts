@@ -6,7 +6,7 @@ import { liveList } from '@/core/liveList'
 import { readFromList, isSameValue } from '@/core/mergeOwnChanges'
 import { onSessionEnd } from '@/core/session'
 import { readStored, writeStored } from '@/core/storage'
-import { apiJson, apiSend } from '@/core/transport'
+import { apiDelete, apiJson, apiSend } from '@/core/transport'
 import { useSocketStore } from '@/core/useSocketStore'
 import { normalizeDashboard, normalizeList } from '@/devices/model/normalizers'
 import type { DashboardRecord } from '@/devices/model/types'
@@ -172,7 +172,7 @@ export const useDashboardStore = defineStore('dashboard', () => {
 
   async function deleteDashboard(dashboardId: string): Promise<void> {
     await logAndRethrow('Error deleting dashboard:', () =>
-      dashboardList.send(apiSend('DELETE', apiPath`/dashboards/${dashboardId}`), () =>
+      dashboardList.send(apiDelete(apiPath`/dashboards/${dashboardId}`), () =>
         dashboardList.remove(dashboardId),
       ),
     )

@@ -1,5 +1,5 @@
 import { apiPath } from '@/core/apiPath'
-import { apiSend } from '@/core/transport'
+import { apiDelete, apiSend } from '@/core/transport'
 import { useSocketStore } from '@/core/useSocketStore'
 import { normalizeDashboardWidget } from '@/devices/model/normalizers'
 import type { DashboardWidgetRecord } from '@/devices/model/types'
@@ -138,7 +138,7 @@ export function widgetActions(
 
   async function deleteWidget(widgetId: string): Promise<void> {
     await logAndRethrow('Error deleting widget:', () =>
-      widgetList.send(apiSend('DELETE', apiPath`/dashboards/widgets/${widgetId}`), () =>
+      widgetList.send(apiDelete(apiPath`/dashboards/widgets/${widgetId}`), () =>
         widgetList.remove(widgetId),
       ),
     )

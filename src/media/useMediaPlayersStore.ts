@@ -6,7 +6,7 @@ import { onHubEvent } from '@/core/hubEvents'
 import { parseRecords } from '@/core/parseRecords'
 import { liveList } from '@/core/liveList'
 import { onSessionEnd, sameSession } from '@/core/session'
-import { apiJson, apiSend } from '@/core/transport'
+import { apiDelete, apiJson, apiSend } from '@/core/transport'
 import type {
   LibraryFilter,
   MediaLibraryItem,
@@ -93,7 +93,7 @@ export const useMediaPlayersStore = defineStore('mediaPlayers', () => {
 
   async function deletePlayer(playerId: string): Promise<void> {
     const path = apiPath`/media-players/${playerId}`
-    await playerList.send(apiSend('DELETE', path), () => removePlayer(playerId))
+    await playerList.send(apiDelete(path), () => removePlayer(playerId))
   }
 
   const discoverDevices = (integrationId: string) =>

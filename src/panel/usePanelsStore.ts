@@ -3,7 +3,7 @@ import { apiPath } from '@/core/apiPath'
 import { onHubEvent } from '@/core/hubEvents'
 import { parseRecords } from '@/core/parseRecords'
 import { liveList } from '@/core/liveList'
-import { apiJson, apiSend } from '@/core/transport'
+import { apiDelete, apiJson, apiSend } from '@/core/transport'
 import { parsePages, parseWidgets } from './parsePages'
 import type { PanelHardware, PanelPage, PanelStatus, PanelWidget, TouchPanel } from './types'
 
@@ -44,9 +44,7 @@ export const usePanelsStore = defineStore('panels', () => {
     )
 
   async function deletePanel(id: string) {
-    await panelList.send(apiSend('DELETE', apiPath`/touch-panels/${id}`), () =>
-      panelList.remove(id),
-    )
+    await panelList.send(apiDelete(apiPath`/touch-panels/${id}`), () => panelList.remove(id))
   }
 
   /**
@@ -75,7 +73,7 @@ export const usePanelsStore = defineStore('panels', () => {
     apiSend<{ pin: string; expiresAt: string }>('POST', apiPath`/auth/panel/${id}/regenerate-pin`)
 
   async function unpairPanel(id: string) {
-    await apiSend('DELETE', apiPath`/auth/panel/${id}`)
+    await apiDelete(apiPath`/auth/panel/${id}`)
     await loadPanels()
   }
 
@@ -100,7 +98,7 @@ export const usePanelsStore = defineStore('panels', () => {
     changes: Partial<PanelWidget>,
   ) => apiSend<PanelWidget>('PUT', widgetPath(id, pageId, widgetId), changes)
   const deletePageWidget = (id: string, pageId: string, widgetId: string) =>
-    apiSend('DELETE', widgetPath(id, pageId, widgetId))
+    apiDelete(widgetPath(id, pageId, widgetId))
   const bulkUpdatePageWidgets = async (id: string, pageId: string, widgets: PanelWidget[]) =>
     parseWidgets(await apiSend('PUT', `${widgetsPath(id, pageId)}/bulk`, { widgets }))
 

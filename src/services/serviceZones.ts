@@ -3,7 +3,7 @@ import { onHubEvent } from '@/core/hubEvents'
 import { parseRecords, isRecord, fillDefaults } from '@/core/parseRecords'
 import { liveList } from '@/core/liveList'
 import { readFromList } from '@/core/mergeOwnChanges'
-import { apiJson, apiSend } from '@/core/transport'
+import { apiDelete, apiJson, apiSend } from '@/core/transport'
 import { reasonOf } from '@/ui/useActions'
 
 /*
@@ -76,7 +76,7 @@ export function serviceZones<Z extends Identified>(path: string, options: ZoneOp
     return options.normalize(await zones.send(apiSend('PUT', zonePath(zoneId), fields), take))
   }
   async function deleteZone(zoneId: string): Promise<void> {
-    await zones.send(apiSend('DELETE', zonePath(zoneId)), () => zones.remove(zoneId))
+    await zones.send(apiDelete(zonePath(zoneId)), () => zones.remove(zoneId))
   }
 
   /**
@@ -124,7 +124,7 @@ export function serviceZones<Z extends Identified>(path: string, options: ZoneOp
     list: MemberList<Z>,
     memberId: string,
   ): Promise<void> {
-    await sendMember(apiSend('DELETE', memberPath), zoneId, list, (members) =>
+    await sendMember(apiDelete(memberPath), zoneId, list, (members) =>
       members.filter(({ id }) => id !== memberId),
     )
   }

@@ -2,7 +2,7 @@ import { createOnce } from '@/core/createOnce'
 import { parseRecords } from '@/core/parseRecords'
 import { liveList } from '@/core/liveList'
 import { readFromList, matchesFields } from '@/core/mergeOwnChanges'
-import { apiJson, apiSend, type ChangeMethod } from '@/core/transport'
+import { apiDelete, apiJson, apiSend, type ChangeMethod } from '@/core/transport'
 import { reasonOf } from '@/ui/useActions'
 
 /**
@@ -83,7 +83,7 @@ export function editableHubList<T extends { id: string }>(
         if (record) live.update(id, () => record)
       }),
     async delete(id: string, path: string): Promise<void> {
-      await live.send(apiSend('DELETE', path), () => live.remove(id))
+      await live.send(apiDelete(path), () => live.remove(id))
     },
   }
 }

@@ -5,7 +5,7 @@ import { eachLimited, latestWins } from '@/core/async'
 import { onHubEvent } from '@/core/hubEvents'
 import { parseRecords, isRecord } from '@/core/parseRecords'
 import { liveList } from '@/core/liveList'
-import { apiJson, apiSend } from '@/core/transport'
+import { apiDelete, apiJson, apiSend } from '@/core/transport'
 import { unwrapData } from '../unwrapData'
 import type { CameraWithSettings } from './types'
 
@@ -81,7 +81,7 @@ export function useCameraList(integrationId: string) {
     },
     /** Deletes a camera with all its recordings. */
     remove({ cameraId }: CameraWithSettings) {
-      const removing = apiSend('DELETE', apiPath`/cameras/${cameraId}`, null, { slow: true })
+      const removing = apiDelete(apiPath`/cameras/${cameraId}`, { slow: true })
       return list.send(removing, () => list.remove(cameraId))
     },
     /**

@@ -72,7 +72,7 @@ export const addValue = async (deviceId: string, value: NewValue): Promise<Devic
   normalizeDeviceValue(await apiSend<object>('POST', apiPath`/devices/${deviceId}/values`, value))
 
 export const deleteValue = (deviceId: string, valueId: string) =>
-  apiSend('DELETE', apiPath`/devices/${deviceId}/values/${valueId}`)
+  apiDelete(apiPath`/devices/${deviceId}/values/${valueId}`)
 
 export const linkValue = (deviceId: string, valueId: string, links: ValueLinks) =>
   apiSend('PATCH', apiPath`/devices/${deviceId}/values/${valueId}/references`, links)

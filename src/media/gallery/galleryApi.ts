@@ -1,6 +1,6 @@
 import { apiPath, withQuery } from '@/core/apiPath'
 import { parseRecords, isRecord, fillDefaults } from '@/core/parseRecords'
-import { apiJson, apiSend } from '@/core/transport'
+import { apiDelete, apiJson, apiSend } from '@/core/transport'
 import type { AlbumForm, GalleryAlbum, GalleryItem } from './types'
 
 export type MediaFilter = 'all' | GalleryItem['mediaType']
@@ -85,13 +85,13 @@ export async function replaceMedia(id: string, file: File): Promise<Partial<Gall
 
 export const changeItem = (id: string, change: Partial<Pick<GalleryItem, 'caption' | 'shared'>>) =>
   apiSend('PUT', apiPath`/gallery/${id}`, change)
-export const deleteItem = (id: string) => apiSend('DELETE', apiPath`/gallery/${id}`)
+export const deleteItem = (id: string) => apiDelete(apiPath`/gallery/${id}`)
 
 export const createAlbum = (form: AlbumForm) => apiSend('POST', '/gallery/albums', form)
 export const changeAlbum = (id: string, form: AlbumForm) =>
   apiSend('PUT', apiPath`/gallery/albums/${id}`, form)
-export const deleteAlbum = (id: string) => apiSend('DELETE', apiPath`/gallery/albums/${id}`)
+export const deleteAlbum = (id: string) => apiDelete(apiPath`/gallery/albums/${id}`)
 export const addToAlbum = (id: string, itemIds: string[]) =>
   apiSend('POST', apiPath`/gallery/albums/${id}/items`, { itemIds })
 export const removeFromAlbum = (id: string, itemId: string) =>
-  apiSend('DELETE', apiPath`/gallery/albums/${id}/items/${itemId}`)
+  apiDelete(apiPath`/gallery/albums/${id}/items/${itemId}`)

@@ -77,6 +77,8 @@ test('a zone that another user has deleted disappears, at the latest when a requ
   const { id } = await zones.createZone('Cellar')
   const isKnown = () => zones.zones.some((zone) => zone.id === id)
   await apiSend('DELETE', `/audio-zones/${id}`)
+  // Deleting it as well is not an error.
+  await zones.deleteZone(id)
   await vi.waitFor(() => expect(isKnown()).toBe(false))
 
   hub.faults.fail('POST /audio-zones/garden/pause', 404, { error: 'Zone not found' })

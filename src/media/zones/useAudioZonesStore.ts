@@ -7,7 +7,7 @@ import { onHubEvent } from '@/core/hubEvents'
 import { parseRecords } from '@/core/parseRecords'
 import { liveList } from '@/core/liveList'
 import { onSessionEnd } from '@/core/session'
-import { ApiError, apiJson, apiSend } from '@/core/transport'
+import { ApiError, apiDelete, apiJson, apiSend } from '@/core/transport'
 import type { AudioZone, AudioZoneMember, AudioZoneState, RepeatMode, ZoneQueue } from './types'
 
 /**
@@ -71,7 +71,7 @@ export const useAudioZonesStore = defineStore('audioZones', () => {
   }
 
   async function deleteZone(zoneId: string) {
-    await zoneList.send(apiSend('DELETE', apiPath`/audio-zones/${zoneId}`), () => {
+    await zoneList.send(apiDelete(apiPath`/audio-zones/${zoneId}`), () => {
       zoneList.remove(zoneId)
       playbackStates.delete(zoneId)
       if (activeZoneId.value === zoneId) activeZoneId.value = zones.value[0]?.id ?? null
@@ -96,7 +96,7 @@ export const useAudioZonesStore = defineStore('audioZones', () => {
     )
 
   async function removeMember(zoneId: string, memberId: string) {
-    await zoneList.send(apiSend('DELETE', memberPath(zoneId, memberId)), () =>
+    await zoneList.send(apiDelete(memberPath(zoneId, memberId)), () =>
       changeMembers(zoneId, (members) => members.filter(({ id }) => id !== memberId)),
     )
   }

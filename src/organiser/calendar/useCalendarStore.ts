@@ -5,7 +5,7 @@ import { latestWins } from '@/core/async'
 import { createOnce } from '@/core/createOnce'
 import { parseRecords, fillDefaults } from '@/core/parseRecords'
 import { onSessionEnd } from '@/core/session'
-import { apiJson, apiSend } from '@/core/transport'
+import { apiDelete, apiJson, apiSend } from '@/core/transport'
 import { useAuthStore } from '@/core/useAuthStore'
 import { createChangeSender, type Endpoint } from './createChangeSender'
 import { DEFAULT_COLOR } from './colors'
@@ -215,10 +215,9 @@ export const useCalendarStore = defineStore('calendar', () => {
   }
 
   async function deleteCalendar(id: string): Promise<boolean> {
-    const result = await send(
+    const result = await awaitChange(
       'delete calendar',
-      ['DELETE', apiPath`/calendars/${id}`],
-      null,
+      () => apiDelete(apiPath`/calendars/${id}`),
       () => {
         calendars.value = calendars.value.filter((calendar) => calendar.id !== id)
         visibleCalendarIds.value.delete(id)
@@ -299,7 +298,8 @@ export const useCalendarStore = defineStore('calendar', () => {
   }
 
   async function deleteEvent(id: string): Promise<boolean> {
-    const result = await send('delete event', ['DELETE', apiPath`/calendar/${id}`], null, () => {
+    const request = () => apiDelete(apiPath`/calendar/${id}`)
+    const result = await awaitChange('delete event', request, () => {
       const isRepeated = events.value.some((event) => event.id === id && event.recurrence)
       events.value = events.value.filter((event) => event.id !== id)
       if (isRepeated) void reloadEvents()

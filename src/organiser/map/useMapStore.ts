@@ -8,7 +8,7 @@ import { parseRecords, isRecord, fillDefaults } from '@/core/parseRecords'
 import { liveList } from '@/core/liveList'
 import { readFromList } from '@/core/mergeOwnChanges'
 import { onSessionEnd, sameSession } from '@/core/session'
-import { apiJson, apiSend } from '@/core/transport'
+import { apiDelete, apiJson, apiSend } from '@/core/transport'
 import type {
   LocationUpdate,
   NewZone,
@@ -123,7 +123,7 @@ export const useMapStore = defineStore('map', () => {
 
   async function deleteZone(id: string): Promise<boolean> {
     const isDone = await tryRequest('deleting zone', async () => {
-      await zones.send(apiSend('DELETE', apiPath`/presence/zones/${id}`), () => zones.remove(id))
+      await zones.send(apiDelete(apiPath`/presence/zones/${id}`), () => zones.remove(id))
       return true
     })
     return isDone ?? false

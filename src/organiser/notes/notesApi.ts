@@ -1,7 +1,7 @@
 import { apiPath, withQuery } from '@/core/apiPath'
 import { eachLimited } from '@/core/async'
 import { parseRecords, isRecord, fillDefaults } from '@/core/parseRecords'
-import { ApiError, apiJson, apiSend } from '@/core/transport'
+import { ApiError, apiDelete, apiJson, apiSend } from '@/core/transport'
 import type { Note, NoteForm, NoteImage } from './types'
 
 /** With more ids, the address of the request could become longer than servers accept. */
@@ -33,7 +33,7 @@ export async function updateNote(id: string, form: NoteForm): Promise<boolean> {
   }
 }
 
-export const deleteNote = (id: string) => apiSend('DELETE', apiPath`/notes/${id}`)
+export const deleteNote = (id: string) => apiDelete(apiPath`/notes/${id}`)
 
 /** Requests the first cover photo of each note. */
 export async function readFirstCovers(noteIds: string[]): Promise<Record<string, NoteImage[]>> {

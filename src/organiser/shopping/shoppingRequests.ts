@@ -1,7 +1,7 @@
 import { apiPath } from '@/core/apiPath'
 import { parseRecords, isRecord } from '@/core/parseRecords'
 import { publicServices } from '@/core/publicServices'
-import { apiJson, apiSend } from '@/core/transport'
+import { apiDelete, apiJson, apiSend } from '@/core/transport'
 import type {
   NewList,
   NewStore,
@@ -40,7 +40,7 @@ export const readStores = async () =>
   })
 
 export const createList = (list: NewList) => apiSend('POST', '/shopping', list)
-export const deleteList = (id: string) => apiSend('DELETE', apiPath`/shopping/${id}`)
+export const deleteList = (id: string) => apiDelete(apiPath`/shopping/${id}`)
 export const clearChecked = (listId: string) =>
   apiSend('POST', apiPath`/shopping/${listId}/clear-checked`)
 
@@ -51,7 +51,7 @@ export const toggleItem = (id: string) =>
   apiSend<Partial<ShoppingItem> | null>('POST', apiPath`/shopping/items/${id}/toggle`)
 export const setItemCount = (id: string, count: number) =>
   apiSend('PATCH', apiPath`/shopping/items/${id}/count`, { count })
-export const deleteItem = (id: string) => apiSend('DELETE', apiPath`/shopping/items/${id}`)
+export const deleteItem = (id: string) => apiDelete(apiPath`/shopping/items/${id}`)
 
 export const addStore = ({ name, apiType }: NewStore) =>
   apiSend('POST', '/shopping/stores', {
@@ -59,7 +59,7 @@ export const addStore = ({ name, apiType }: NewStore) =>
     apiType,
     url: apiType === 'mercator' ? publicServices.groceryShop : undefined,
   })
-export const deleteStore = (id: string) => apiSend('DELETE', apiPath`/shopping/stores/${id}`)
+export const deleteStore = (id: string) => apiDelete(apiPath`/shopping/stores/${id}`)
 
 export async function searchProducts(text: string): Promise<RetailerProduct[]> {
   const answer = await apiJson(apiPath`/shopping/mercator/search?q=${text}&limit=20`)

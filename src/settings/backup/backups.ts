@@ -1,6 +1,6 @@
 import { apiPath } from '@/core/apiPath'
 import { parseRecords, isRecord, fillDefaults } from '@/core/parseRecords'
-import { ApiError, apiJson, apiRequest, apiSend } from '@/core/transport'
+import { ApiError, apiDelete, apiJson, apiRequest, apiSend } from '@/core/transport'
 
 export interface BackupFile {
   /** The file's name on the hub. It is saved under the same name on this device. */
@@ -28,8 +28,7 @@ export const listBackups = async () =>
 export const createBackup = () =>
   apiSend<{ filename: string }>('POST', '/system/backup', null, { slow: true })
 
-export const deleteBackup = (filename: string) =>
-  apiSend('DELETE', apiPath`/system/backup/${filename}`)
+export const deleteBackup = (filename: string) => apiDelete(apiPath`/system/backup/${filename}`)
 
 /** Downloads a backup. Throws if the file is incomplete. */
 export async function downloadBackup(filename: string): Promise<Blob> {

@@ -1,6 +1,6 @@
 import { apiPath, withQuery } from '@/core/apiPath'
 import { parseRecords } from '@/core/parseRecords'
-import { apiJson, apiSend } from '@/core/transport'
+import { apiDelete, apiJson, apiSend } from '@/core/transport'
 import type {
   Notification,
   NotificationFilters,
@@ -18,7 +18,7 @@ export const notificationsApi = {
   getById: (id: string) => apiJson<Notification>(apiPath`/notifications/${id}`),
   markAsRead: (id: string) => apiSend('PUT', apiPath`/notifications/${id}/read`),
   markAllAsRead: () => apiSend('PUT', '/notifications/read-all'),
-  delete: (id: string) => apiSend('DELETE', apiPath`/notifications/${id}`),
+  delete: (id: string) => apiDelete(apiPath`/notifications/${id}`),
   deleteAll: () => apiSend('DELETE', '/notifications', null, { slow: true }),
   getPreferences: () => apiJson<NotificationPreference[] | null>('/notifications/preferences'),
   updatePreferences: (update: NotificationPreferenceUpdate) =>

@@ -1,6 +1,6 @@
 import { apiPath } from '@/core/apiPath'
 import { parseRecords, isRecord, recordsOrEmpty, fillDefaults } from '@/core/parseRecords'
-import { apiJson, apiSend } from '@/core/transport'
+import { apiDelete, apiJson, apiSend } from '@/core/transport'
 
 export interface HubValue {
   id: string
@@ -123,7 +123,7 @@ export function bridgeRequests(integrationId: string) {
       apiSend('POST', `${base}/devices`, entry),
     change: (entryId: string, changes: Partial<BridgeDevice>) =>
       apiSend('PUT', pathOf(entryId), changes),
-    remove: (entryId: string) => apiSend('DELETE', pathOf(entryId)),
+    remove: (entryId: string) => apiDelete(pathOf(entryId)),
   }
 }
 

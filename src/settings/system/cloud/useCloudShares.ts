@@ -1,7 +1,7 @@
 import { reactive, toRef } from 'vue'
 import { apiPath } from '@/core/apiPath'
 import { parseRecords } from '@/core/parseRecords'
-import { apiJson, apiSend } from '@/core/transport'
+import { apiDelete, apiJson, apiSend } from '@/core/transport'
 import { useHubRecord } from '@/core/useHubRecord'
 import { useActions } from '@/ui/useActions'
 import type { Cloud } from './useCloud'
@@ -47,7 +47,7 @@ export function useCloudShares({ status }: Cloud) {
 
   async function remove({ userId }: CloudShare) {
     const path = apiPath`/cloud/shares/${userId}`
-    if (!(await removeAction.run(() => shareList.send(apiSend('DELETE', path))))) return
+    if (!(await removeAction.run(() => shareList.send(apiDelete(path))))) return
     status.show('Share removed', 'good', Infinity)
     void shareList.reload()
   }
