@@ -191,7 +191,8 @@ async function send(url: string, options: RequestInit): Promise<JsonObject> {
 const textOrNull = (value: unknown): string | null =>
   typeof value === 'string' && value ? value : null
 
-function userOf(value: unknown): User | null {
-  const user = value as Partial<User> | null | undefined
-  return user?.id ? ({ ...user, id: String(user.id) } as User) : null
+/** Parses a user. Some hubs send the name as `fullName`. Returns null if there is no id. */
+export function userOf(value: unknown): User | null {
+  const { fullName, ...user } = (value ?? {}) as Partial<User> & { fullName?: string }
+  return user.id ? ({ ...user, id: String(user.id), name: user.name || fullName } as User) : null
 }

@@ -93,3 +93,11 @@ describe('another hub', () => {
     expect(config.apiUrl).toBe('/api')
   })
 })
+
+test('a hub’s page knows that it has changed to cloud mode', async () => {
+  const hubPage = await start({})
+  expect(hubPage.hasEnteredCloudMode()).toBe(false)
+  hubPage.enterCloudMode()
+  expect(hubPage.hasEnteredCloudMode()).toBe(true)
+  expect((await start({ host: 'x.test' })).hasEnteredCloudMode()).toBe(false)
+})

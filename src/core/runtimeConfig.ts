@@ -132,6 +132,10 @@ export const chosenHub = () => config?.hub ?? ''
 export const isLocalMode = () => config?.mode === 'local' || config?.mode === 'electron'
 export const isCloudMode = () => config?.mode === 'cloud'
 
+/** True if the page was configured for a hub, but has changed to cloud mode since. */
+export const hasEnteredCloudMode = () =>
+  isCloudMode() && configuredUrls.apiUrl !== config?.cloudApiUrl
+
 export function isLocalHostname(host = pageHost()): boolean {
   return (
     host === 'localhost' ||

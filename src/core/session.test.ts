@@ -89,6 +89,13 @@ test('the user is known after a sign-in, even if the response doesn’t contain 
   await vi.waitFor(() => expect(auth.user?.email).toBe('anna@home.example'))
 })
 
+test('the user’s name is known, even if the hub sends it as `fullName`', async () => {
+  const { name, ...user } = hub.home.users[0]!
+  hub.faults.fail('POST /auth/login', 200, { token: 'new', user: { ...user, fullName: name } })
+  await auth.login('anna@home.example', 'sunflower')
+  expect(auth.user?.name).toBe(name)
+})
+
 const accountDeleted = { error: 'Your account was deleted' }
 
 test.each([
@@ -251,10 +258,18 @@ test('another hub doesn’t get a hub’s token', async () => {
   goBack()
 })
 
-test('a meaningless response doesn’t end the session', async () => {
-  hub.faults.fail('POST /auth/login', 200, '<!doctype html>')
+test.each([
+  [200, '<!doctype html>', false, ''],
+  [404, '<!doctype html>', false, ''],
+  [404, { error: 'Unknown user' }, true, ''],
+  [422, { error: 'Not an email address' }, true, ''],
+  [423, { message: 'Your account is locked' }, true, 'Your account is locked'],
+  [429, { error: 'Try again in 5 minutes' }, false, 'Try again in 5 minutes'],
+  [429, '', false, ''],
+])('if the hub responds to a sign-in with %i %j', async (status, answer, isRefused, lockedText) => {
+  hub.faults.fail('POST /auth/login', status, answer)
   expect(await signIn()).toBe(false)
-  expect(auth.loginRefused).toBe(false)
+  expect([auth.loginRefused, auth.loginLockedText]).toEqual([isRefused, lockedText])
 })
 
 test('registering sends the form’s fields, and returns why it failed', async () => {

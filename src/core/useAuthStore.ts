@@ -80,6 +80,8 @@ export const useAuthStore = defineStore('auth', () => {
    * as a hub that can't be reached.
    */
   const loginRefused = ref(false)
+  /** The hub's own message if it refuses to check passwords, for example after too many attempts. */
+  const loginLockedText = ref('')
 
   const token = computed(() => accessToken.value)
   const isAuthenticated = computed(() => Boolean(accessToken.value))
@@ -146,11 +148,14 @@ export const useAuthStore = defineStore('auth', () => {
 
   async function login(email: string, password: string): Promise<boolean> {
     loginRefused.value = false
+    loginLockedText.value = ''
     try {
       applySignIn(await unlessAborted(requestSignIn(getRuntimeConfig().apiUrl, email, password)))
       return true
     } catch (error) {
-      loginRefused.value = error instanceof ApiError && [400, 401, 403].includes(error.status)
+      const { status, data } = error instanceof ApiError ? error : { status: 0 }
+      loginRefused.value = [400, 401, 403].includes(status) || isRefusedByServer(error)
+      if ([423, 429].includes(status) && data) loginLockedText.value = failureText(error, '')
       console.error('Login failed:', failureText(error, 'no answer'))
       return false
     }
@@ -442,6 +447,7 @@ export const useAuthStore = defineStore('auth', () => {
     user,
     hubId,
     loginRefused,
+    loginLockedText,
     token,
     isAuthenticated,
     isAdmin,

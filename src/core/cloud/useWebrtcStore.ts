@@ -2,7 +2,7 @@ import { until } from '@vueuse/core'
 import { defineStore } from 'pinia'
 import { io, type Socket } from 'socket.io-client'
 import { ref } from 'vue'
-import { fetchWithTimeout, isRefusedByServer } from '../accounts'
+import { fetchWithTimeout, isRefusedByServer, userOf } from '../accounts'
 import { latestWins } from '../async'
 import { transportHooks } from '../transportHooks'
 import { dispatchHubEvent, setHubLink } from '../hubEvents'
@@ -11,7 +11,6 @@ import { refreshWhenVisible } from '../refreshWhenVisible'
 import { endSession, onSessionEnd, startSession } from '../session'
 import { ApiError, apiJson, isHubUnavailable, parseJsonResponse } from '../transport'
 import { useAuthStore } from '../useAuthStore'
-import type { User } from '../user'
 import { fetchViaWebrtc } from './fetchViaWebrtc'
 import { createExchange, userIdOfToken, type RelayRequest, type RelayResponse } from './relayFrames'
 import { createRelayPeer, relayChannels, type RelayChannel, type RelayPeer } from './relayPeer'
@@ -213,7 +212,7 @@ export const useWebrtcStore = defineStore('webrtc', () => {
   async function loadUser(openedPeer: RelayPeer | null) {
     if (peer !== openedPeer) return
     try {
-      const hubUser = await apiJson<User | null>('/auth/me')
+      const hubUser = userOf(await apiJson('/auth/me'))
       if (peer === openedPeer) useAuthStore().user = hubUser
     } catch (error) {
       console.warn('[WebRTC] The hub did not say who is signed in:', error)

@@ -1,5 +1,5 @@
 import { useRouter } from 'vue-router'
-import { isCloudMode } from '@/core/runtimeConfig'
+import { hasEnteredCloudMode, isCloudMode } from '@/core/runtimeConfig'
 import { isDesktopShell, isNativeApp } from '@/core/shells'
 import { deleteAllUnsaved, confirmSignOut } from '@/core/unsaved'
 import { useAuthStore } from '@/core/useAuthStore'
@@ -16,6 +16,9 @@ export function useSignOut() {
     // Outside the home the user is signed in through the cloud account, so sign out of that account
     // too.
     if (isCloudMode()) auth.logoutFromCloud()
-    await router.push(isNativeApp() || isDesktopShell() ? '/connect' : '/login')
+    if (isNativeApp() || isDesktopShell()) return void (await router.push('/connect'))
+    await router.push('/login')
+    // The page is still in cloud mode, and would ask for the cloud account instead of the hub's.
+    if (hasEnteredCloudMode()) window.location.reload()
   }
 }
