@@ -499,7 +499,8 @@ const sl: Translation = {
     emailOrUsername: 'E-pošta ali uporabniško ime',
   },
   settingsForm: {
-    notLoaded: 'Nastavitev huba ni bilo mogoče prebrati ({reason}). Do takrat se nič ne shrani.',
+    notLoaded:
+      'Nastavitev vozlišča ni bilo mogoče prebrati ({reason}). Do takrat se nič ne shrani.',
     retry: 'Poskusi znova',
   },
   savedFile: {
@@ -574,7 +575,7 @@ const sl: Translation = {
     },
     forgottenPanel: {
       title: 'To napravo je treba znova seznaniti',
-      text: "Vaš dom je ne prepozna več. Skrbnik lahko ustvari novo kodo PIN v razdelku @:{'nav.settings'}, @:{'settingsNav.touchPanels'}.",
+      text: "Vaš dom je ne prepozna več. Administrator lahko ustvari novo kodo PIN v razdelku @:{'nav.settings'}, @:{'settingsNav.touchPanels'}.",
       pairAgain: 'Znova seznani',
     },
   },
