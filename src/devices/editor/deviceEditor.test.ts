@@ -313,6 +313,8 @@ test('a late response for older settings is ignored, and entered addresses stay'
   expect(addresses(device.id).on_off).toEqual(['1/0/0', undefined])
   expect(Object.keys(addresses(device.id))).toEqual(keys)
 
+  // The entered address belongs to a value that the next class doesn't have.
+  await editor.reloadIfChanged()
   await editor.chooseClass('thermostat')
   expect(editor.validate().valid).toBe(false)
 })
