@@ -19,7 +19,10 @@ export function useMissingValues(
   const withoutValues = new Set<string>()
   const loading = new Set<string>()
   const limitRequests = limitConcurrency(4)
-  onSessionEnd(() => withoutValues.clear())
+  onSessionEnd(() => {
+    withoutValues.clear()
+    loading.clear()
+  })
 
   function normalize(sent: object): Device {
     const device = normalizeDevice(sent)
@@ -42,7 +45,7 @@ export function useMissingValues(
       withoutValues.add(id)
     })
     loading.delete(id)
-    // Meanwhile the list of devices may have been loaded again, and values may have changed before.
+    // If the list of devices was loaded again meanwhile, this response may be outdated.
     if (isLoaded) await loadMissingValues(id)
   }
 
