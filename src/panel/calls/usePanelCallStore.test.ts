@@ -83,6 +83,11 @@ test('during a call, a second caller is rejected without a ring', async () => {
 
 test('without a connection to the hub, a call fails with a message', async () => {
   const calls = usePanelCallStore()
+  receiveCallFrom('hall')
+  await expect(calls.acceptCall()).rejects.toThrow("The hub can't be reached")
+  expect(calls.callState).toBe('incoming')
+  expect(getUserMedia).not.toHaveBeenCalled()
+  calls.endCall()
   await expect(calls.callPanel(hall)).rejects.toThrow("The hub can't be reached")
   expect(calls.callState).toBe('idle')
 })

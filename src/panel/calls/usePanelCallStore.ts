@@ -137,6 +137,10 @@ export const usePanelCallStore = defineStore('panelCall', () => {
     if (message?.candidate) link?.addCandidate(message.candidate).catch(() => {})
   })
 
+  function requireConnection() {
+    if (!useSocketStore().connected) throw new Error(OFFLINE_TEXT)
+  }
+
   /**
    * Answers the call. If the microphone or the hub isn't available, it throws, and the call goes on
    * ringing.
@@ -144,8 +148,10 @@ export const usePanelCallStore = defineStore('panelCall', () => {
   async function acceptCall() {
     const incomingLink = link
     if (callState.value !== 'incoming' || !incomingLink) return
+    // Check this first, because the microphone would stay open while the call goes on ringing.
+    requireConnection()
     await incomingLink.open()
-    if (!useSocketStore().connected) throw new Error(OFFLINE_TEXT)
+    requireConnection()
     try {
       const answer = pendingOffer && (await incomingLink.answer(pendingOffer))
       // The call was declined, ended or replaced while the browser was asking for the microphone.
