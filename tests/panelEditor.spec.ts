@@ -23,7 +23,8 @@ test('an edited page is on the panel as soon as it is saved', async ({ page, hub
   await page.keyboard.type('Evenings')
   await page.keyboard.press('Enter')
 
-  await page.getByRole('button', { name: 'Time & Date' }).click()
+  // The second click must not add another clock.
+  await page.getByRole('button', { name: 'Time & Date' }).dblclick()
   await page.getByRole('button', { name: 'Device Button' }).click()
   const picker = page.getByRole('dialog', { name: 'Pick Device' })
   await picker.getByRole('searchbox').fill('awn')
