@@ -34,7 +34,17 @@ export async function launchFirefox(): Promise<EngineBrowser> {
       await page.mouse.up()
     },
     type: (text) => page.keyboard.type(text),
-    resize: (width, height) => page.setViewport({ width, height }),
+    async resize(width, height) {
+      try {
+        await page.setViewport({ width, height })
+      } catch (error) {
+        // Firefox 140 doesn't know the command for the orientation, which is sent right after the
+        // one for the size.
+        if (!String(error).includes('unknown command')) throw error
+        const hasSize = (x: number, y: number) => innerWidth === x && innerHeight === y
+        await page.waitForFunction(hasSize, {}, width, height)
+      }
+    },
     screenshot: async () => Buffer.from(await page.screenshot()),
     close: () => browser.close(),
   }
