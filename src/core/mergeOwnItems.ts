@@ -37,7 +37,7 @@ export function mergeOwnItems<T extends Item>(
 /**
  * Does the same as `mergeOwnItems` for entries without ids. `nameOf` returns a text that identifies
  * an entry. With `canBeRenamed`, an entry whose text has changed is recognised by its place in the
- * list. A shorter list has lost entries, so its places say nothing.
+ * list, unless the list has become shorter: then the entries after a deleted one have moved up.
  */
 export function mergeOwnEntries<T extends object>(
   current: List<T>,

@@ -177,8 +177,9 @@ it('saves the tariff that it shows, even if the hub lists the tariffs in another
   await vi.waitFor(() => expect(form.loaded).toBe(true))
   hub.faults.fail('GET /energy/tariffs', 200, useEnergyStore().tariffs.toReversed())
   expect(await form.submit()).toBe(true)
-  const [{ body }] = hub.journal.of('PUT /energy/tariffs/day-and-night') as [{ body: unknown }]
-  expect(body).toMatchObject({ brackets: [{ startTime: '06:00' }, { startTime: '22:00' }] })
+  expect(hub.journal.of('PUT /energy/tariffs/day-and-night')[0]!.body).toMatchObject({
+    brackets: [{ startTime: '06:00' }, { startTime: '22:00' }],
+  })
 })
 
 it('merges the tariff brackets that two users have added and deleted', async () => {
