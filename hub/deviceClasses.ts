@@ -74,9 +74,7 @@ export function deviceClasses({ api, home, emit }: Hub) {
     allow(call, 'installer')
     const device = find(home.devices, call.req.param('id'), 'Device')
     const plan = planOf(device.deviceType ?? '')
-    const keptValues = device.values.filter(
-      (value) => value.source === 'user' || !isOfClass(value),
-    )
+    const keptValues = device.values.filter((value) => value.source === 'user' || !isOfClass(value))
     device.values = [...freshValues(device, plan), ...keptValues]
     emit('device:updated', device)
     return call.json({ values: device.values })
