@@ -1,6 +1,6 @@
 // @vitest-environment node
 import { afterEach, expect, test, vi } from 'vitest'
-import { effectScope, type EffectScope } from 'vue'
+import { effectScope, nextTick, type EffectScope } from 'vue'
 import { apiJson } from '@/core/transport'
 import { normalizeDevice, normalizeDeviceValue } from '@/devices/model/normalizers'
 import { question } from '@/ui/confirmDialog'
@@ -313,9 +313,13 @@ test('a late response for older settings is ignored, and entered addresses stay'
   expect(addresses(device.id).on_off).toEqual(['1/0/0', undefined])
   expect(Object.keys(addresses(device.id))).toEqual(keys)
 
-  // The entered address belongs to a value that the next class doesn't have.
-  await editor.reloadIfChanged()
+  // A setting that was changed right before doesn't bring the old class back.
+  editor.form.value.settings.has_brightness = true
+  await nextTick()
+  hub.faults.delay('GET /device-classes/thermostat', 700)
   await editor.chooseClass('thermostat')
+  expect(editor.form.value.deviceType).toBe('thermostat')
+  // The entered address belongs to a value that this class doesn't have.
   expect(editor.validate().valid).toBe(false)
 })
 

@@ -45,6 +45,8 @@ export function useResolvedClass(
    */
   async function loadClass(id: string, chosenSettings = settings()): Promise<boolean> {
     const isLatest = latest()
+    // Otherwise the old class would be loaded again, and replace the one that was just chosen.
+    debounce.stop()
     requestedSettings = copyOf(chosenSettings)
     const answer = await store.getFullClass(id, requestedSettings)
     if (!isLatest()) return false
@@ -71,7 +73,6 @@ export function useResolvedClass(
    * even if it has failed.
    */
   function reloadIfChanged(): Promise<void> {
-    debounce.stop()
     if (classId() && isOutdated()) runningReload = reload()
     return runningReload
   }
