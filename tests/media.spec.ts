@@ -157,7 +157,7 @@ test('zones are created, filled and deleted, and a failed request doesn’t hide
   page,
   hub,
 }) => {
-  hub.faults.fail('GET /touch-panels', 503, { error: 'The panels are silent' })
+  hub.faults.fail('GET /touch-panels', 503, { error: 'The panels are silent' }, Infinity)
   hub.faults.fail('POST /audio-zones', 503, { error: 'Not now' })
   await signIn(page, hub)
   await page.goto('/media')
@@ -172,6 +172,7 @@ test('zones are created, filled and deleted, and a failed request doesn’t hide
   await openTab(page, 'Players')
   await expect(page.getByRole('button', { name: 'Living Room Speaker' })).toBeVisible()
   await expect(page.getByRole('alert')).toContainText('The panels are silent')
+  hub.faults.clear()
   await page.getByRole('button', { name: 'Try again' }).click()
   await page.getByRole('button', { name: 'Add to zone' }).click()
   await page.getByRole('menuitem', { name: 'Bedrooms' }).click()

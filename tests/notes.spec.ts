@@ -269,8 +269,13 @@ test('Back asks before it discards a changed note, and closes an unchanged one',
     await cardOf(page, 'summer house').getByRole('button', { name: 'Edit note' }).click()
     await text.getByText('Fridge').click()
   }
+  /** Waits until the client is ready for another press: after each one it adds a history entry. */
+  const goBack = async () => {
+    await page.waitForFunction(() => (history.state as { isSpare?: boolean }).isSpare)
+    await page.goBack()
+  }
   await edit()
-  await page.goBack()
+  await goBack()
   await expect(dialog).toBeHidden()
   await expect(question).toBeHidden()
 
@@ -279,12 +284,12 @@ test('Back asks before it discards a changed note, and closes an unchanged one',
   await dialog.getByRole('button', { name: 'Add Link' }).click()
   const link = page.getByLabel('Enter URL')
   await expect(link).toBeVisible()
-  await page.goBack()
+  await goBack()
   await expect(link).toBeHidden()
-  await page.goBack()
+  await goBack()
   await question.getByRole('button', { name: 'Cancel' }).click()
   await expect(text).toContainText('Freezer')
-  await page.goBack()
+  await goBack()
   await question.getByRole('button', { name: 'Discard' }).click()
   await expect(dialog).toBeHidden()
   await expect(page).toHaveURL(/\/notes$/)

@@ -82,7 +82,8 @@ test('a zone that another user has deleted disappears, at the latest when a requ
   await vi.waitFor(() => expect(isKnown()).toBe(false))
 
   hub.faults.fail('POST /audio-zones/garden/pause', 404, { error: 'Zone not found' })
-  hub.faults.fail('GET /audio-zones', 200, [])
+  // The event about the deleted zone may still cause a request, too.
+  hub.faults.fail('GET /audio-zones', 200, [], 2)
   await expect(zones.pause('garden')).rejects.toThrow('Zone not found')
   await vi.waitFor(() => expect(zones.zones).toEqual([]))
   await zones.initialize()
