@@ -42,14 +42,14 @@ test('fields of an account that another user has saved meanwhile are kept', asyn
 test('fields that the hub doesn’t send are kept', async () => {
   await signIn()
   const account = hub.home.users[1]!
-  const { email, role } = account
-  hub.faults.omit(`GET /users/${account.id}`, 'email', 'role')
+  const { email, role, preferences } = structuredClone(account)
+  hub.faults.omit(`GET /users/${account.id}`, 'email', 'role', 'preferences')
   const page = effectScope()
   const { form } = page.run(() => useUserDetail(account.id))!
   await vi.waitFor(() => expect(form.loaded).toBe(true))
   form.record.fullName = 'Jonas'
   expect(await form.submit()).toBe(true)
-  expect(account).toMatchObject({ name: 'Jonas', email, role })
+  expect(account).toMatchObject({ name: 'Jonas', email, role, preferences })
   page.stop()
 })
 

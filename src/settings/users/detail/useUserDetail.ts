@@ -1,5 +1,6 @@
 import { shallowRef } from 'vue'
 import { apiPath } from '@/core/apiPath'
+import { isSameValue } from '@/core/mergeOwnChanges'
 import { isRecord, fillDefaults, omitStillEmpty } from '@/core/parseRecords'
 import { apiJson, apiSend } from '@/core/transport'
 import { useAuthStore } from '@/core/useAuthStore'
@@ -39,6 +40,7 @@ const initial: UserForm = {
 export function useUserDetail(id: string) {
   const path = apiPath`/users/${id}`
   const storedUser = shallowRef<UserForm>(initial)
+  let hasSentPreferences = false
 
   const form = useSettingsForm<UserForm>({
     initial,
@@ -47,6 +49,7 @@ export function useUserDetail(id: string) {
       const answer = await apiJson<HubUser>(path)
       if (!isRecord(answer)) throw new Error("The hub doesn't know this user")
       const user = fillDefaults(answer as HubUser, userDefaults)
+      hasSentPreferences = isRecord(user.preferences)
       const preferences = { ...preferenceDefaults, ...user.preferences }
       const auth = useAuthStore()
       // If the user has changed their own role here and the response got lost, `auth` still has the
@@ -61,11 +64,13 @@ export function useUserDetail(id: string) {
     async save(record) {
       const { preferences, password } = record
       const { fullName, email, role } = omitStillEmpty(record, storedUser.value)
+      // If the hub didn't send the preferences, unchanged defaults must not replace stored ones.
+      const hasPreferences = hasSentPreferences || !isSameValue(preferences, preferenceDefaults)
       const auth = useAuthStore()
       await apiSend('PUT', path, {
         full_name: fullName,
         email,
-        preferences,
+        ...(hasPreferences && { preferences }),
         ...(auth.isAdmin ? { role } : {}),
       })
       if (auth.user?.id === id) {
