@@ -275,8 +275,15 @@ test('a device whose values the hub leaves out keeps the known ones, and gets ne
   expect(await useAuthStore().login('anna@home.example', 'sunflower')).toBe(true)
   await store.initialize()
   expect(isUnlocked()).toBeUndefined()
+  // The hub isn't ready for the first requests.
+  hub.faults.fail('GET /devices/front-door', 503, undefined, 4)
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] })
   const tile = view('front-door')
-  await vi.waitFor(() => expect(isUnlocked()).toBe(false))
+  await vi.waitFor(async () => {
+    await vi.advanceTimersByTimeAsync(2000)
+    expect(isUnlocked()).toBe(false)
+  })
+  vi.useRealTimers()
   expect(tile.currentValues.get('unlock')).toBe(false)
 
   hub.journal.clear()

@@ -2,10 +2,12 @@ import { apiPath } from '@/core/apiPath'
 import { limitConcurrency } from '@/core/async'
 import type { RecordList } from '@/core/recordList'
 import { onSessionEnd, sameSession } from '@/core/session'
-import { apiJson } from '@/core/transport'
+import { apiJson, isHubUnavailable } from '@/core/transport'
 import { normalizeDevice } from './normalizers'
 import type { Device } from './types'
 import { applyValues, type ValueFeed } from './valueFeed'
+
+const RETRY_MS = 10_000
 
 /**
  * Some hubs send devices without their values. Without them a locked door would look open, so this
@@ -43,6 +45,7 @@ export function useMissingValues(
     const isLoaded = await limitRequests(() => loadValues(id)).catch((error: unknown) => {
       console.error(`[EntitiesStore] Failed to load the values of ${id}:`, error)
       withoutValues.add(id)
+      if (isHubUnavailable(error)) setTimeout(loadMissingValues, RETRY_MS, id)
     })
     loading.delete(id)
     // If the list of devices was loaded again meanwhile, this response may be outdated.
