@@ -1,5 +1,9 @@
 import { randomUUID } from 'node:crypto'
-import type { Notification, NotificationPreference } from '@/shell/notifications/types'
+import {
+  notificationTypes,
+  type Notification,
+  type NotificationPreference,
+} from '@/shell/notifications/types'
 import type { Hub } from './hub'
 import { bodyOf, HubError, textOf, type RequestContext } from './http'
 
@@ -9,15 +13,6 @@ type NotificationContent = Pick<Notification, 'notification_type' | 'title' | 'm
 const MINUTE = 60_000
 const MAX_PER_USER = 200
 const NEWS_INTERVAL_MS = 4 * MINUTE
-const notificationTypes = [
-  'device_alert',
-  'automation',
-  'routine',
-  'system',
-  'info',
-  'success',
-  'error',
-]
 const preferenceFields = {
   pushEnabled: 'push_enabled',
   inAppEnabled: 'in_app_enabled',

@@ -2,6 +2,7 @@ import { useI18n } from 'vue-i18n'
 import { eachLimited } from '@/core/async'
 import { useLocaleStore } from '@/locales/useLocaleStore'
 import { useSettingsForm } from '@/settings/frame/useSettingsForm'
+import { notificationTypes } from '@/shell/notifications/types'
 import { useNotificationsStore } from '@/shell/notifications/useNotificationsStore'
 import { useThemeStore } from '@/shell/useThemeStore'
 import type { Account } from './useAccount'
@@ -16,17 +17,6 @@ const defaultPreferences = {
   notifyDeviceAlerts: true,
 }
 export type Preferences = typeof defaultPreferences
-
-/** The types to switch on or off for a new user, for whom the hub has no list of types yet. */
-const notificationTypesOfNewUser = [
-  'device_alert',
-  'automation',
-  'routine',
-  'system',
-  'info',
-  'success',
-  'error',
-]
 
 /**
  * The form for the user's preferences. Theme and language are stored on this device, all other
@@ -67,7 +57,8 @@ export function usePreferences(account: Account) {
    */
   async function saveNotifications({ notifyEmail, notifyPush, notifyDeviceAlerts }: Preferences) {
     const listedTypes = notifications.preferences.map((item) => item.notification_type)
-    const types = listedTypes.length > 0 ? listedTypes : notificationTypesOfNewUser
+    // Some hubs have no list for a new user yet.
+    const types = listedTypes.length > 0 ? listedTypes : notificationTypes
     const updates = types.map((notificationType) => ({
       notificationType,
       ...(notifyEmail !== lastSaved.notifyEmail && { emailEnabled: notifyEmail }),

@@ -1,8 +1,19 @@
+/** The types of notifications that users can switch on and off. */
+export const notificationTypes = [
+  'device_alert',
+  'automation',
+  'routine',
+  'system',
+  'info',
+  'success',
+  'error',
+]
+
 /** A notification from the hub. In live events, any of these fields may be missing. */
 export interface Notification {
   notification_id: string
   user_id: string
-  /** The type: `device_alert`, `automation`, `system`, `error` and others. */
+  /** One of `notificationTypes`, or another type. */
   notification_type: string
   title: string
   message: string
