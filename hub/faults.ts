@@ -93,7 +93,7 @@ export class Faults {
     this.omissions.push({ source, fields })
   }
 
-  /** Returns the JSON of a response or event without the fields that `omit` has named for it. */
+  /** Removes the fields that a test has omitted from the JSON of a response or event. */
   reduce(json: unknown, eventOrMethod: string, path = ''): unknown {
     const fields = this.omittedFields(eventOrMethod, path)
     if (fields.length === 0 || json === undefined) return json

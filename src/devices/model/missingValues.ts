@@ -52,7 +52,7 @@ export function useMissingValues(
     if (isLoaded) await loadMissingValues(id)
   }
 
-  /** Returns false if the device isn't shown any more when its turn has come. */
+  /** Returns false if the device was hidden while its request was waiting for others. */
   async function loadValues(id: string): Promise<boolean> {
     if (!isFollowed(id)) return false
     withoutValues.delete(id)
