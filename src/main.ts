@@ -7,6 +7,7 @@ import { appRouter } from './core/router'
 import { loadRuntimeConfig } from './core/runtimeConfig'
 import { createAppI18n } from './locales'
 import { loadIconFont } from './ui/iconFont'
+import './ui/ignoreSecondPress'
 import './ui/theme.css'
 
 // Start to load the icon font early. If it arrives after the first screen, that is laid out again.

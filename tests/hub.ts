@@ -1,4 +1,4 @@
-import { expect, test as base, type Locator, type Page } from '@playwright/test'
+import { expect, test as base, type Browser, type Locator, type Page } from '@playwright/test'
 import { startHub, type RunningHub } from '../hub/server'
 
 export { expect }
@@ -27,8 +27,37 @@ export async function returnToTab(page: Page) {
   }
 }
 
+/**
+ * Tests press faster than people do. So that the app doesn't take two of their presses for a double
+ * press, moving the mouse or scrolling ends it, as a swipe does.
+ */
+function separatePresses() {
+  const options = { capture: true, passive: true }
+  // During a drag, `pointercancel` would cancel the drag.
+  let isPressed = false
+  const endDoublePress = () => isPressed || dispatchEvent(new Event('pointercancel'))
+  addEventListener('pointerdown', () => (isPressed = true), options)
+  addEventListener('pointerup', () => (isPressed = false), options)
+  addEventListener('pointercancel', () => (isPressed = false), options)
+  addEventListener('scroll', endDoublePress, options)
+  const onMove = ({ pointerType }: PointerEvent) => pointerType === 'mouse' && endDoublePress()
+  addEventListener('pointermove', onMove, options)
+}
+
 /** Every test has a hub and a home of its own, so that none depends on what another one did. */
-export const test = base.extend<{ hub: RunningHub }>({
+export const test = base.extend<{ hub: RunningHub }, { browser: Browser }>({
+  browser: [
+    async ({ browser }, use) => {
+      const newContext = browser.newContext.bind(browser)
+      browser.newContext = async (options) => {
+        const context = await newContext(options)
+        await context.addInitScript(separatePresses)
+        return context
+      }
+      await use(browser)
+    },
+    { scope: 'worker' },
+  ],
   // eslint-disable-next-line no-empty-pattern
   hub: async ({}, use) => {
     const hub = await startHub({ simulateActivity: false })

@@ -1,4 +1,4 @@
-import type { Locator } from '@playwright/test'
+import type { Locator, Page } from '@playwright/test'
 import { expect, signIn, test } from './hub'
 import { openDeviceSettings } from './openDeviceSettings'
 
@@ -11,6 +11,23 @@ async function middleOf(place: Locator): Promise<[number, number]> {
   await place.scrollIntoViewIfNeeded()
   const { x, y, width, height } = (await place.boundingBox())!
   return [x + width / 2, y + height / 2]
+}
+
+/**
+ * Presses twice in the same place. The second press counts as one that follows after 200 ms, no
+ * matter how long `waitForChange` takes on a slow machine.
+ */
+async function pressTwice(page: Page, [x, y]: [number, number], waitForChange: () => unknown) {
+  const browser = await page.context().newCDPSession(page)
+  const now = Date.now() / 1000
+  await page.mouse.move(x, y)
+  for (const timestamp of [now, now + 0.2]) {
+    if (timestamp > now) await waitForChange()
+    for (const type of ['mousePressed', 'mouseReleased'] as const) {
+      const press = { type, x, y, timestamp, button: 'left', clickCount: 1 } as const
+      await browser.send('Input.dispatchMouseEvent', press)
+    }
+  }
 }
 
 test('a second tap neither uses nor closes the dialog that the first one opened', async ({
@@ -72,28 +89,17 @@ test('if the first tap closes a dialog or opens a page, the second one hits noth
 
   await page.goto('/rooms/overview')
   const room = page.getByRole('link', { name: 'Living Room' }).first()
-  const [x, y] = await middleOf(room)
-  /**
-   * Checks whether a second tap at this place would hit the next page as soon as that opens. The
-   * page's clock stands still, so that a slow machine changes nothing.
-   */
-  const seen = await page.evaluateHandle(
-    ([x, y]) => {
-      const { pathname } = location
-      const tappedAt = performance.now()
-      performance.now = () => tappedAt
-      const isPageMet = new Promise<boolean>((resolve) =>
-        new MutationObserver(() => {
-          if (location.pathname === pathname) return
-          resolve(document.querySelector('main')!.contains(document.elementFromPoint(x!, y!)))
-        }).observe(document.body, { childList: true }),
-      )
-      return { isPageMet }
-    },
-    [x, y],
-  )
-  await page.mouse.click(x, y)
-  expect(await seen.evaluate(({ isPageMet }) => isPageMet)).toBe(false)
+  const onRoom = await middleOf(room)
+  await pressTwice(page, onRoom, async () => {
+    await expect(page).not.toHaveURL(/overview/)
+    await page.getByRole('main').evaluate((main) => {
+      const button = document.createElement('button')
+      Object.assign(button.style, { position: 'fixed', inset: '0', zIndex: '99' })
+      button.onclick = () => (main.dataset.pressed = 'true')
+      main.append(button)
+    })
+  })
+  await expect(page.getByRole('main')).not.toHaveAttribute('data-pressed')
 })
 
 test('a second tap on an option changes nothing beneath the list', async ({ page, hub }) => {
@@ -146,7 +152,6 @@ test.describe('on a phone', () => {
   })
 
   test('a second tap doesn’t close a password that is shown only once', async ({ page, hub }) => {
-    await page.clock.install()
     await signIn(page, hub)
     await page.goto('/users')
     await page.getByRole('button', { name: 'Installer Access' }).click()
@@ -154,14 +159,9 @@ test.describe('on a phone', () => {
     const generate = dialog.getByRole('button', { name: 'Generate Access' })
     await generate.click({ trial: true })
     const { x, y, width, height } = (await generate.boundingBox())!
-    const place = [x + width - 20, y + height / 2] as const
-    // Stop the clock, so that the second tap follows at once even on a slow machine.
-    await page.clock.pauseAt(await page.evaluate(() => Date.now() + 1000))
-    await page.mouse.click(...place)
-    await expect(dialog).toContainText('Password:')
-    await page.clock.runFor(100)
-    await page.mouse.click(...place)
-    await page.clock.resume()
+    await pressTwice(page, [x + width - 20, y + height / 2], () =>
+      expect(dialog).toContainText('Password:'),
+    )
     await dialog.getByRole('button', { name: 'Done' }).click()
     await expect(dialog).toBeHidden()
   })
@@ -228,7 +228,6 @@ test('a second tap neither ends a pairing nor starts another one', async ({ page
 })
 
 test('a second tap on “Play” doesn’t pause the timer', async ({ page, hub }) => {
-  await page.clock.install()
   await signIn(page, hub)
   await page.goto('/timers')
   await page.getByRole('button', { name: 'New Timer' }).click()
@@ -238,15 +237,28 @@ test('a second tap on “Play” doesn’t pause the timer', async ({ page, hub 
   const timer = page.getByRole('listitem').filter({ hasText: 'Eggs' })
   const play = timer.getByRole('button', { name: 'Play' })
   await play.click({ trial: true })
-  const place = await middleOf(play)
-  await page.clock.pauseAt(await page.evaluate(() => Date.now() + 1000))
-  await page.mouse.click(...place)
-  await expect(timer).toContainText('running')
-  await page.clock.runFor(100)
-  await page.mouse.click(...place)
-  await page.clock.resume()
+  await pressTwice(page, await middleOf(play), () => expect(timer).toContainText('running'))
   await timer.getByRole('button', { name: 'Pause' }).click()
   await expect(timer).toContainText('paused')
+  const pauses = hub.journal.entries.filter(({ path }) => path.endsWith('/pause'))
+  expect(pauses).toHaveLength(1)
+})
+
+test('a second tap on “+ Add” doesn’t delete a time at which the house is armed', async ({
+  page,
+  hub,
+}) => {
+  await signIn(page, hub)
+  await page.goto('/settings/security')
+  await page.getByRole('button', { name: 'Edit' }).first().click()
+  const dialog = page.getByRole('dialog')
+  const times = dialog.getByRole('group', { name: 'Schedules' }).getByRole('listitem')
+  const before = await times.count()
+  const add = dialog.getByRole('button', { name: '+ Add' })
+  await add.click({ trial: true })
+  await pressTwice(page, await middleOf(add), () => expect(times).toHaveCount(before + 1))
+  await add.click()
+  await expect(times).toHaveCount(before + 2)
 })
 
 test('a second tap on a delete button doesn’t delete the next row', async ({ page, hub }) => {

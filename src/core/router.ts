@@ -5,7 +5,6 @@ import {
   START_LOCATION,
   type RouteRecordRaw,
 } from 'vue-router'
-import { ignoreSecondTap } from '@/ui/ignoreSecondTap'
 import { closeLayersByBack } from './closeLayersByBack'
 import { installGuard } from './guard'
 import { isDesktopShell, isNativeApp } from './runtimeConfig'
@@ -34,8 +33,3 @@ installScopedLinks(appRouter)
 installGuard(appRouter)
 closeLayersByBack(appRouter)
 reloadWhenOutdated(appRouter)
-// After a page change, ignores the second tap of a double tap, because it would hit something on
-// the new page. From one room or photo to the next, fast taps are allowed.
-appRouter.afterEach((to, from) => {
-  if (to.matched.at(-1) !== from.matched.at(-1)) ignoreSecondTap()
-})

@@ -1,5 +1,4 @@
 import { onScopeDispose, shallowReactive, watch, type WatchSource } from 'vue'
-import { ignoreSecondTap } from './ignoreSecondTap'
 
 interface Layer {
   close(): void
@@ -22,18 +21,10 @@ export function useCloseOnBack(
   isPartOfPage: boolean = false,
 ): void {
   const layer = { close }
-  function add() {
-    if (!isPartOfPage) return layers.push(layer)
-    // A part of the page, such as a detail view, appears under the finger. Unlike dialogs it has no
-    // `UiDoubleTapGuard`, so a second tap has to be ignored here.
-    ignoreSecondTap()
-    return layers.unshift(layer)
-  }
+  const add = () => (isPartOfPage ? layers.unshift(layer) : layers.push(layer))
   const remove = () => {
     const at = layers.indexOf(layer)
-    if (at === -1) return
-    layers.splice(at, 1)
-    ignoreSecondTap()
+    if (at !== -1) layers.splice(at, 1)
   }
   watch(isOpen, (open) => (open ? layers.includes(layer) || add() : remove()), {
     immediate: true,

@@ -1,3 +1,4 @@
+import '@/ui/ignoreSecondPress'
 import '@/ui/theme.css'
 import { createApp, defineAsyncComponent, h } from 'vue'
 import { createRouter, createWebHashHistory } from 'vue-router'

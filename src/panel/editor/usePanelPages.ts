@@ -1,5 +1,4 @@
 import { computed, ref, watch } from 'vue'
-import { ignoreSecondTap } from '@/ui/ignoreSecondTap'
 import type { PanelPage } from '../types'
 import { isSystemPage } from './pageKinds'
 import { newId, type PanelDraft } from './usePanelDraft'
@@ -62,9 +61,6 @@ export function usePanelPages({ query, save }: PanelDraft, panelId: string) {
   }
 
   function deletePage(id: string) {
-    // After the deletion, "Add page" may be under the finger. A second tap would add a page and at
-    // once save the deletion, too, which the user could still have discarded.
-    ignoreSecondTap()
     query.record.pages = query.record.pages.filter((item) => item.id !== id)
   }
 
