@@ -1,5 +1,10 @@
 import type { RouteRecordRaw } from 'vue-router'
 
 export const routes: RouteRecordRaw[] = [
-  { path: '/shopping', name: 'Shopping', component: () => import('./screens/Shopping.vue') },
+  {
+    path: '/shopping',
+    name: 'Shopping',
+    component: () => import('./screens/Shopping.vue'),
+    meta: { hasComposer: true },
+  },
 ]
