@@ -137,6 +137,29 @@ test('“OK” and Back close an announcement, and nothing beneath it', async ({
   await expect(dialog).toBeVisible()
 })
 
+test('a notification is as large as the page, and the remote control can close it', async ({
+  page,
+  hub,
+}) => {
+  await page.goto('/play/dashboards')
+  const door = page.getByRole('button', { name: /^Front Door/ })
+  await expect(door).toBeVisible()
+  await waitForSocket(hub)
+  hub.hub.emitTo('panel:terrace-panel', 'notification', {
+    notification_id: 'leak',
+    notification_type: 'water',
+    level: 'critical',
+    title: 'Water in the cellar',
+    message: 'The main valve was closed.',
+  })
+  const title = page.getByRole('heading', { name: 'Water in the cellar' })
+  await expect(title).toBeVisible()
+  expect(await title.evaluate((element) => element.currentCSSZoom)).toBe(1.5)
+  await door.focus()
+  await press(page, 'ArrowRight', 'Enter')
+  await expect(title).toBeHidden()
+})
+
 test('a web page on a dashboard can’t take the focus from the remote control', async ({
   page,
   hub,
