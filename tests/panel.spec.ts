@@ -117,9 +117,10 @@ test('a panel sleeps, shows announcements, and can be left only with its PIN', a
   hub,
 }) => {
   await hang(page)
-  // Leave a dialog open. Everything that follows must be shown above it.
+  // Leave a dialog open. The announcement must be shown above it.
   await page.getByRole('button', { name: 'Device controls' }).first().click()
-  await expect(page.getByRole('dialog', { name: 'Hall Light' })).toBeVisible()
+  const controls = page.getByRole('dialog', { name: 'Hall Light' })
+  await expect(controls).toBeVisible()
   order(hub, 'announce', { text: 'Dinner is ready' })
   const announcement = page.getByText('Dinner is ready')
   await expect(announcement).toBeVisible()
@@ -132,6 +133,9 @@ test('a panel sleeps, shows announcements, and can be left only with its PIN', a
   await expect(page.locator('img[src*="/api/gallery/"]')).toBeVisible()
   const status = () => hub.home.panels.find(({ id }) => id === 'hall-panel')!.status
   await expect.poll(status).toBe('SLEEPING')
+  // The screensaver closes the dialog, because somebody else may use the panel next.
+  await expect(controls).toHaveCount(0)
+  await expect(page.getByRole('region', { name: 'Screensaver' })).toBeFocused()
 
   // A page that reloads at night must stay black, so that it doesn't light up a bedroom.
   let goOn = () => {}
@@ -196,13 +200,16 @@ test('on a panel, device settings need the PIN, and recordings can’t be downlo
   await page.keyboard.type('1357')
   const opened = page.getByRole('dialog', { name: /Hall Light/ })
   await expect(opened).toBeVisible()
-  // When the panel goes to sleep, the unlocked settings close, because the next user may not know
-  // the PIN.
+  await opened.getByRole('button', { name: 'Delete Device' }).click()
+  const question = page.getByRole('alertdialog')
+  await expect(question).toBeVisible()
+  // When the panel goes to sleep, the unlocked settings and their question close, because the next
+  // user may not know the PIN.
   const sleepAfter = (screensaverTimeout: number) =>
     hub.hub.emitTo('panel:hall-panel', 'touch:config:updated', { screensaverTimeout })
   sleepAfter(0.1)
   await expect(page.getByRole('region', { name: 'Screensaver' })).toBeVisible()
-  await expect(opened).toHaveCount(0)
+  await expect(opened.or(question)).toHaveCount(0)
   sleepAfter(0)
   await page.getByText('Touch to wake').click()
 
@@ -211,6 +218,25 @@ test('on a panel, device settings need the PIN, and recordings can’t be downlo
   await page.getByRole('button', { name: 'Recordings' }).click()
   await expect(page.getByRole('button', { name: 'Play', exact: true }).first()).toBeVisible()
   await expect(page.getByRole('button', { name: /^(Download|Delete)$/ })).toHaveCount(0)
+})
+
+test('on a low panel “Tap to speak” doesn’t cover the assistant’s answer', async ({
+  page,
+  hub,
+}) => {
+  await page.setViewportSize({ width: 480, height: 480 })
+  await hang(page)
+  await page.getByRole('button', { name: 'Hey Yavo' }).click()
+  const button = page.getByRole('button', { name: 'Tap to speak' })
+  await expect(button).toBeVisible()
+  const response = 'The living room is at 22 degrees. '.repeat(4)
+  hub.hub.emitTo('panel:hall-panel', 'touch:voice:state', {
+    state: 'speaking',
+    transcript: 'How warm is it?',
+    response,
+  })
+  const answer = (await page.getByText(response.trim()).boundingBox())!
+  expect(answer.y + answer.height).toBeLessThan((await button.boundingBox())!.y)
 })
 
 test('a panel that its hub no longer knows says so, and can be paired again', async ({

@@ -7,8 +7,12 @@ import UiButton from './UiButton.vue'
 import UiDialog from './UiDialog.vue'
 import UiSwitch from './UiSwitch.vue'
 import UiTextField from './UiTextField.vue'
+import { isPageCovered } from './useIsVisible'
 
 enableAutoUnmount(afterEach)
+afterEach(() => {
+  isPageCovered.value = false
+})
 
 test("a busy dialog can't be closed", async () => {
   const dialog = mount(UiDialog, {
@@ -76,6 +80,28 @@ test('a click outside asks before typed text is discarded', async () => {
   await pressBeside()
   expect(question.value).toBeUndefined()
   expect(dialog.emitted('update:open')).toEqual([[false]])
+})
+
+test.each([
+  ['closes an untouched dialog', {}, '', true],
+  ['keeps a dialog with typed text', {}, 'Siesta', false],
+  ['keeps a dialog with other changes', { hasChanges: true }, '', false],
+  ['keeps a busy dialog', { busy: true }, '', false],
+  ['keeps a dialog above it', { onTop: true }, '', false],
+])('a screensaver %s', async (_, props, text, closes) => {
+  const dialog = mount(UiDialog, {
+    props: { open: true, title: 'Front Door', ...props },
+    slots: { default: '<input>' },
+    attachTo: document.body,
+  })
+  await flushPromises()
+  const field = document.querySelector('input')!
+  field.focus()
+  field.value = text
+  field.dispatchEvent(new Event('input', { bubbles: true }))
+  isPageCovered.value = true
+  await flushPromises()
+  expect(dialog.emitted('update:open')).toEqual(closes ? [[false]] : undefined)
 })
 
 test('the fields are locked while the dialog saves, and the focus returns afterwards', async () => {

@@ -3,6 +3,7 @@ import { afterEach, beforeEach, expect, it, vi } from 'vitest'
 import { confirmDialog } from './confirmDialog'
 import { layers } from './layers'
 import UiConfirmHost from './UiConfirmHost.vue'
+import { isPageCovered } from './useIsVisible'
 
 let host: ReturnType<typeof mount>
 
@@ -13,6 +14,7 @@ beforeEach(() => {
 
 afterEach(async () => {
   await settle()
+  isPageCovered.value = false
   host.unmount()
   vi.useRealTimers()
 })
@@ -52,6 +54,7 @@ it.each([
         .dispatchEvent(new MouseEvent('pointerdown', { bubbles: true })),
     false,
   ],
+  ['a screensaver', () => (isPageCovered.value = true), false],
 ])('%s closes the question with the right answer', async (_, act, expected) => {
   const answer = await ask({ title: 'Remove the lamp?', confirmLabel: 'Remove' })
   act()
@@ -65,6 +68,7 @@ it('only the buttons close a `persistent` question', async () => {
   const escape = new KeyboardEvent('keydown', { key: 'Escape', bubbles: true })
   document.activeElement!.dispatchEvent(escape)
   layers.at(-1)!.close()
+  isPageCovered.value = true
   await settle()
   expect(answer).not.toHaveBeenCalled()
   expect(document.querySelector('[aria-label=Close]')).toBeNull()
