@@ -31,7 +31,7 @@ export async function returnToTab(page: Page) {
  * Tests press faster than people do. So that the app doesn't take two of their presses for a double
  * press, moving the mouse or scrolling ends it, as a swipe does.
  */
-function separatePresses() {
+export function separatePresses() {
   const options = { capture: true, passive: true }
   // During a drag, `pointercancel` would cancel the drag.
   let isPressed = false

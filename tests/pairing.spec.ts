@@ -3,7 +3,7 @@ import { renderSVG } from 'uqr'
 import { startHub, type RunningHub } from '../hub/server'
 import { issueToken } from '../hub/sessions'
 import { launchBrowser } from '../scripts/browser'
-import { expect, signIn, test } from './hub'
+import { expect, separatePresses, signIn, test } from './hub'
 
 const press = (page: Page, name: string | RegExp) => page.getByRole('button', { name }).click()
 /** On a screen of this size, the buttons of each step lie where the previous step had some. */
@@ -181,6 +181,7 @@ test('a television is paired by scanning the QR code on an administrator’s scr
   await desk.locator('svg').screenshot({ path: file, type: 'jpeg' })
   const browser = await launchBrowser(`--use-file-for-fake-video-capture=${file}`)
   const page = await browser.newPage({ baseURL: hub.url, viewport: phone })
+  await page.addInitScript(separatePresses)
 
   hub.faults.fail('POST /auth/pair-device', 401, { error: 'This code has run out' })
   await page.goto('/play-pair')
