@@ -20,10 +20,8 @@ test('a lock is paired with its security keys and becomes a device', async ({ pa
   await expect(page.getByText('Inclusion mode active')).toBeVisible()
   await grantDialog(page).getByRole('checkbox', { name: 'S0 (Legacy)' }).click()
   await grantDialog(page).getByRole('button', { name: 'Grant', exact: true }).click()
-  expect(hub.journal.of(`POST ${I}/zwave/s2-grant`)[0]!.body).toEqual({
-    securityClasses: [7, 6, 5],
-    clientSideAuth: false,
-  })
+  const grants = () => hub.journal.of(`POST ${I}/zwave/s2-grant`).map(({ body }) => body)
+  await expect.poll(grants).toEqual([{ securityClasses: [7, 6, 5], clientSideAuth: false }])
 
   const pin = keyDialog(page).getByLabel('PIN')
   await expect(keyDialog(page)).toContainText('_____-31849-')
