@@ -1,5 +1,5 @@
 import type { Editor } from '@tiptap/vue-3'
-import { mount } from '@vue/test-utils'
+import { flushPromises, mount } from '@vue/test-utils'
 import { expect, test, vi } from 'vitest'
 import NoteEditor from './NoteEditor.vue'
 
@@ -35,12 +35,36 @@ test('undo doesn’t revert changes that came from the hub', async () => {
   expect(editor.getText()).toBe('White, green')
 })
 
-test('repeated spaces and indentation are kept, but not the line breaks between elements', async () => {
-  const { editor, text, wrapper } = await open('<p>  2 eggs</p>\n<p>250 g   flour</p>\n')
-  editor.commands.insertContentAt(editor.state.doc.content.size - 1, '!')
-  await vi.waitFor(() => expect(text()).toBe('<p>  2 eggs</p><p>250 g   flour!</p>'))
-  await wrapper.setProps({ modelValue: '<p>  3 eggs</p>' })
-  expect(editor.getText()).toBe('  3 eggs')
+test.each([
+  [
+    'is kept in notes that were written here',
+    '<p>  2 eggs</p><pre><code>a\n  b</code></pre><p>250 g   flour</p>',
+    '<p>  2 eggs</p><pre><code>a\n  b</code></pre><p>250 g   flour!</p>',
+  ],
+  ['is kept in plain text', 'Eggs\n  brown', '<p>Eggs<br>  brown!</p>'],
+  [
+    'isn’t added by the indented HTML of other programs',
+    '<ul>\r\n    <li>Eggs\r\n        <ul>\r\n            <li>brown</li>\r\n        </ul>\r\n    </li>\r\n</ul>\r\n<p>Milk<br />\r\nFlour</p>',
+    '<ul><li><p>Eggs</p><ul><li><p>brown</p></li></ul></li></ul><p>Milk<br>Flour!</p>',
+  ],
+])('white space %s', async (_, stored, edited) => {
+  const { editor, text, wrapper } = await open(stored)
+  const appendMark = () => editor.commands.insertContentAt(editor.state.doc.content.size - 1, '!')
+  appendMark()
+  await vi.waitFor(() => expect(text()).toBe(edited))
+  await wrapper.setProps({ modelValue: '' })
+  await wrapper.setProps({ modelValue: stored })
+  appendMark()
+  await vi.waitFor(() => expect(text()).toBe(edited))
+})
+
+test('a click into a note doesn’t change its HTML', async () => {
+  const stored = '<ul>\n  <li>Milk</li>\n</ul>'
+  const { editor, text } = await open(stored)
+  editor.commands.setTextSelection(3)
+  expect(editor.state.doc.childCount).toBe(2)
+  await flushPromises()
+  expect(text()).toBe(stored)
 })
 
 const GAP = '\u2003'

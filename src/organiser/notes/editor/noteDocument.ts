@@ -82,6 +82,19 @@ export const noteExtensions = [
   PastedTables,
 ]
 
+/**
+ * Returns true if repeated spaces and indentation belong to a note's text, as in notes that were
+ * written here and in plain text. The HTML of other programs can have line breaks and indentation
+ * between and within its elements, which browsers show as a single space. The HTML of this editor
+ * has line breaks only in code blocks.
+ */
+export function hasOwnWhitespace(html: string): boolean {
+  const { body } = new DOMParser().parseFromString(`<body>${html}`, 'text/html')
+  if (!body.firstElementChild) return true
+  for (const codeBlock of body.querySelectorAll('pre')) codeBlock.remove()
+  return !/[\r\n]/.test(body.textContent)
+}
+
 const PICTURE_START = '<img src="'
 
 /**
