@@ -8,12 +8,13 @@ const waitFor = vi.waitFor.bind(vi)
 vi.waitFor = (check, options = 20_000) => waitFor(check, options)
 
 /**
- * Node 25 and later have a `localStorage` of their own, which hides the one of the simulated
- * browser. Tests without a browser keep what Node has.
+ * Node 25 and later have a `localStorage` and a `sessionStorage` of their own. Replace them by those
+ * of the simulated browser. Tests without a browser have none, as in older versions of Node.
  */
 const { jsdom } = globalThis as { jsdom?: { window: Window } }
-if (jsdom) {
-  const { localStorage, sessionStorage } = jsdom.window
-  for (const [name, value] of Object.entries({ localStorage, sessionStorage }))
+for (const name of ['localStorage', 'sessionStorage'] as const) {
+  if (jsdom) {
+    const value = jsdom.window[name]
     Object.defineProperty(globalThis, name, { value, configurable: true, writable: true })
+  } else Reflect.deleteProperty(globalThis, name)
 }
