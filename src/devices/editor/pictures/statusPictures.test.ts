@@ -97,6 +97,26 @@ test('the chosen picture is deleted even if the list has changed since it was lo
   expect(device.statusThumbnailUrls).toEqual([])
 })
 
+test('pictures are found although their URLs get a new token with each response', async () => {
+  await signIn()
+  const device = hub.home.devices.find(({ id }) => id === 'awning')!
+  const scope = effectScope()
+  const open = () => scope.run(() => useStatusPictures(normalizeDevice(device)))!
+
+  device.statusThumbnailUrls = ['/low?token=1', '/high?token=1']
+  let pictures = open()
+  device.statusThumbnailUrls = ['/low?token=2', '/high?token=2']
+  await pictures.remove({ url: '/high?token=1', index: 1 })
+  expect(device.statusThumbnailUrls).toEqual(['/low?token=2'])
+
+  device.statusThumbnailUrls = ['/picture?id=1', '/picture?id=2']
+  pictures = open()
+  device.statusThumbnailUrls = ['/picture?id=2']
+  await pictures.remove({ url: '/picture?id=1', index: 0 })
+  expect(device.statusThumbnailUrls).toEqual(['/picture?id=2'])
+  scope.stop()
+})
+
 test.each([
   ['light', 'light', true, false],
   ['', 'roller_blind', false, true],

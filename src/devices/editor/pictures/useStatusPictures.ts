@@ -38,8 +38,11 @@ export function useStatusPictures(device: Device) {
   const devicePath = apiPath`/devices/${device.id}`
   const path = `${devicePath}/status-thumbnail`
 
-  async function updateFrom(request: Promise<Answer>) {
-    urls.value = (await request).statusThumbnailUrls ?? []
+  const readDevice = async () => normalizeDevice(await apiJson<object>(devicePath))
+
+  async function updateFrom(request: Promise<Answer | null>) {
+    const answer = (await request) ?? (await readDevice())
+    urls.value = answer.statusThumbnailUrls ?? []
   }
 
   /**
@@ -52,7 +55,9 @@ export function useStatusPictures(device: Device) {
     const oldUrls = urls.value
     const request = apiJson<Answer>(path, { method: 'POST', body })
     await updateFrom(withRefusalText((code) => `Upload failed (${code})`, request))
-    const newUrls = urls.value.filter((url) => url && !oldUrls.includes(url))
+    const keyOf = pictureKeys(oldUrls, urls.value)
+    const oldKeys = oldUrls.map(keyOf)
+    const newUrls = urls.value.filter((url) => url && !oldKeys.includes(keyOf(url)))
     return newUrls.length === 1 ? newUrls[0]! : null
   }
 
@@ -61,14 +66,14 @@ export function useStatusPictures(device: Device) {
    * meanwhile, another picture may have the old index.
    */
   async function removeByUrl(url: string) {
-    const { statusThumbnailUrls } = normalizeDevice(await apiJson<object>(devicePath))
-    const currentUrls = statusThumbnailUrls ?? urls.value
-    const index = currentUrls.indexOf(url)
+    const currentUrls = (await readDevice()).statusThumbnailUrls ?? urls.value
+    const keyOf = pictureKeys(urls.value, currentUrls)
+    const index = currentUrls.map(keyOf).indexOf(keyOf(url))
     if (index < 0) {
       urls.value = currentUrls
       return
     }
-    const request = apiSend<Answer>('DELETE', `${path}/${index}`)
+    const request = apiSend<Answer | null>('DELETE', `${path}/${index}`)
     await updateFrom(withRefusalText((code) => `Delete failed (${code})`, request))
   }
 
@@ -134,6 +139,20 @@ export function useStatusPictures(device: Device) {
       }),
     remove: ({ url, index }: StatusPicture) => run('delete', index, () => removeByUrl(url)),
   }
+}
+
+/**
+ * Returns a function that returns what identifies a picture in these lists. This is its URL without
+ * the query, because some hubs put a new token into the query with each response. If the pictures of
+ * a list differ only in their queries, it is the whole URL.
+ */
+function pictureKeys(...lists: string[][]): (url: string) => string {
+  const withoutQuery = (url: string) => url.split('?')[0]!
+  const isUnique = lists.every((urls) => {
+    const keys = urls.filter(Boolean).map(withoutQuery)
+    return new Set(keys).size === keys.length
+  })
+  return isUnique ? withoutQuery : (url) => url
 }
 
 /** Returns null if the picture can't be loaded. */
