@@ -56,6 +56,24 @@ test('pairing goes on for as long as the hub needs', async () => {
   scope.stop()
 })
 
+test('pairing can be started again if the hub responds to the first start only much later', async () => {
+  await signIn()
+  const { scope, pairing } = openTab()
+  const call = 'POST /integrations/zwave/zwave/include'
+  hub.faults.delay(call, 4000)
+  hub.faults.fail(call, 200, {})
+  pairing.start('including')
+  await pairing.stop('including')
+  pairing.start('including')
+  await vi.waitFor(() => expect(told('include')).toHaveLength(1))
+  await vi.waitFor(() => expect(told('include')).toHaveLength(2))
+  // Another request makes sure that the late response has arrived. It must not stop the second run.
+  await pairing.grant([])
+  await pairing.stop('including')
+  expect(told('stop-inclusion')).toHaveLength(2)
+  scope.stop()
+})
+
 test('closing a dialog answers the hub only on the screen that started the pairing', async () => {
   await signIn()
   const [first, second] = [openTab(), openTab()]

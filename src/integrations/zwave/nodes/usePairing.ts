@@ -1,4 +1,5 @@
 import { onScopeDispose, reactive } from 'vue'
+import { withTimeout } from '@/core/async'
 import { onHubEvent } from '@/core/hubEvents'
 import { isHubUnavailable } from '@/core/transport'
 import { reasonOf } from '@/ui/useActions'
@@ -26,6 +27,12 @@ interface ModeRun {
    */
   startCompleted?: Promise<void>
 }
+
+/**
+ * The next start waits no longer than this, because some hubs respond to a start only when a device
+ * joins.
+ */
+const MAX_WAIT_MS = 3000
 
 const finalStages = ['done', 'error', 'excluded']
 
@@ -125,10 +132,13 @@ export function usePairing(integrationId: string, onFinished: () => void) {
   })
 
   const runs: Partial<Record<Mode, ModeRun>> = {}
+  /** The run of each mode whose start was sent last. */
+  const sentRuns: Partial<Record<Mode, ModeRun>> = {}
 
   async function begin(mode: Mode, run: ModeRun, previousStart?: Promise<void>) {
-    await previousStart
+    if (previousStart) await withTimeout(MAX_WAIT_MS, previousStart)
     if (!run.isActive) return
+    sentRuns[mode] = run
     const { start, stop } = commands[mode]
     try {
       await commandController(integrationId, start, mode === 'including' ? {} : undefined)
@@ -142,8 +152,9 @@ export function usePairing(integrationId: string, onFinished: () => void) {
       run.isActive = false
     }
     // The mode may be on although the app shows it as off: the stop may have reached the hub before
-    // the start, or only the response to the start was lost. So stop it again.
-    if (!run.isActive) await sendCommand(stop)
+    // the start, or only the response to the start was lost. So stop it again, unless the user has
+    // started it anew.
+    if (!run.isActive && !sentRuns[mode].isActive) await sendCommand(stop)
   }
 
   function stopMode(mode: Mode) {
