@@ -104,6 +104,9 @@ test('an event with few fields, or a failed request, doesn’t delete known data
   emit('audio:zone:queue', { zoneId: 'downstairs', queue })
   await vi.waitFor(() => expect(state('downstairs')).toEqual({ ...smallState, queue }))
   expect(state('unknown')).toBeUndefined()
+  emit('audio:zone:state', { ...smallState, queue: null })
+  await vi.waitFor(() => expect(state('downstairs')?.queue).toBeNull())
+  expect(zones.zones[0]!.playback?.queue).toBeNull()
 
   hub.faults.fail('GET /audio-zones/downstairs/state', 500)
   await zones.refreshZoneState('downstairs')

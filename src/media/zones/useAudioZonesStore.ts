@@ -153,8 +153,8 @@ export const useAudioZonesStore = defineStore('audioZones', () => {
 
   function storeState(zoneId: string, state: AudioZoneState, reportedAt = Date.now()) {
     positionReportedAt.set(zoneId, reportedAt)
-    // Some hubs send the queue only when it has changed.
-    const queue = state.queue ?? playbackStates.get(zoneId)?.queue
+    // Some hubs send the queue only when it has changed. An empty queue can be null.
+    const queue = state.queue === undefined ? playbackStates.get(zoneId)?.queue : state.queue
     playbackStates.set(zoneId, { ...state, queue })
   }
   function applyState(zoneId: string, state: AudioZoneState, reportedAt = Date.now()) {
@@ -163,7 +163,7 @@ export const useAudioZonesStore = defineStore('audioZones', () => {
       zoneList.update(zoneId, (zone) => ({
         ...zone,
         members: state.members ?? zone.members,
-        playback: state.queue ? state : zone.playback,
+        playback: state.queue === undefined ? zone.playback : state,
       }))
     })
   }
