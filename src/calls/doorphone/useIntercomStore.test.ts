@@ -132,6 +132,28 @@ test('the device that has answered is in the call, even if the response was lost
   await until(() => intercom.isInCall && intercom.isOwnCall)
 })
 
+test('a user who answers or calls without a connection doesn’t join another user’s call later', async () => {
+  const call = await ringAt('front-door-camera')
+  hub.faults.refuseSockets = true
+  await loseConnection()
+  const failRequests = () =>
+    vi.spyOn(globalThis, 'fetch').mockRejectedValue(new TypeError('Failed to fetch'))
+  const answering = failRequests()
+  await expect(intercom.answerCall(call)).rejects.toThrow()
+  answering.mockRestore()
+  await jonas('POST', `/calls/${call}/answer`)
+  await intercom.loadActiveCalls()
+  expect(intercom.ongoingCall).toBeNull()
+  await jonas('POST', `/calls/${call}/hangup`)
+
+  const calling = failRequests()
+  expect(await intercom.callDevice('front-door-camera')).toBeNull()
+  calling.mockRestore()
+  await jonas('POST', '/cameras/front-door-camera/call')
+  await intercom.loadActiveCalls()
+  expect(intercom.activeCall).toBeNull()
+})
+
 test('a call that has ended during a connection loss is gone after the reconnect', async () => {
   const call = await ringAt('front-door-camera')
   await intercom.answerCall(call)
@@ -214,7 +236,7 @@ test('a call that was rejected while the hub was out of reach isn’t rejected a
   expect(intercom.activeCall).toBeNull()
 })
 
-test('after the app was closed during a call, it joins again, unless another tab is in the call', async () => {
+test('after the app was closed during a call, it joins again with its microphone off, unless another tab is in the call', async () => {
   const stored = new Map<string, string>()
   vi.stubGlobal('localStorage', {
     getItem: (key: string) => stored.get(key) ?? null,
@@ -238,6 +260,7 @@ test('after the app was closed during a call, it joins again, unless another tab
   intercom.$dispose()
   const reopened = await openTab()
   expect([reopened.ongoingCall?.id, reopened.isOwnCall]).toEqual([call, true])
+  expect([intercom.hasAnswered(call), reopened.hasAnswered(call)]).toEqual([true, false])
   reopened.$dispose()
   setActivePinia(pinia)
   vi.stubGlobal('localStorage', undefined)

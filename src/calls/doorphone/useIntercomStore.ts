@@ -48,6 +48,14 @@ const callDefaults: Pick<IntercomCall, 'cameraName' | 'direction'> = {
 type EndAction = 'reject' | 'hangup'
 
 const now = () => new Date().toISOString()
+/**
+ * False if the tab was opened anew. Browsers can open the tabs of the last time again, together
+ * with their `sessionStorage`.
+ */
+const wasReloaded = () =>
+  performance
+    .getEntriesByType('navigation')
+    .some((entry) => 'type' in entry && entry.type === 'reload')
 const isRingingCall = ({ status, direction }: IntercomCall) =>
   status === 'ringing' && direction === 'inbound'
 
@@ -84,10 +92,12 @@ export const useIntercomStore = defineStore('intercom', () => {
   let isInitialized = false
   let deviceLoad = Promise.resolve()
   /**
-   * The id of the call that this tab has answered or placed. It is stored, so that the tab is still
-   * in the call after a reload.
+   * The id of the call that the user has answered or placed in this tab. It is stored, so that the
+   * tab is still in the call after a reload.
    */
-  const ownCallId = ref(readStored(OWN_CALL_KEY, tabStorage))
+  const answeredCallId = ref(wasReloaded() ? readStored(OWN_CALL_KEY, tabStorage) : null)
+  /** The id of the call that this tab is in: `answeredCallId`, or a call that it has joined again. */
+  const ownCallId = ref(answeredCallId.value)
   /**
    * True if there may be further calls besides `activeCall`. They are loaded once `activeCall` is
    * answered or over.
@@ -100,7 +110,8 @@ export const useIntercomStore = defineStore('intercom', () => {
   let unconfirmedCall: { matches: (call: IntercomCall) => boolean; expiresAt: number } | null = null
   /**
    * The id of the call that this device was in when the app was closed. If the call still goes on,
-   * and no other tab is in it, this tab joins it.
+   * and no other tab is in it, this tab joins it. The microphone is off then, because another user
+   * may have opened the app.
    */
   let closedCallId = ownCallId.value ? null : readStored(OWN_CALL_KEY)
   /**
@@ -123,11 +134,11 @@ export const useIntercomStore = defineStore('intercom', () => {
 
   const isOwnCall = computed(() => activeCall.value?.id === ownCallId.value)
   /**
-   * True if this tab has answered or placed the call. `isOwnCall` only checks the active call, but
-   * another call can continue while a door rings.
+   * True if the user has answered or placed the call in this tab. Otherwise the tab has joined the
+   * call by itself, and the microphone stays off until the user turns it on.
    */
-  const isOwnCallId = (callId: string) => callId === ownCallId.value
-  const isInOtherTab = askOtherTabs(isOwnCallId)
+  const hasAnswered = (callId: string) => callId === answeredCallId.value
+  const isInOtherTab = askOtherTabs((callId) => callId === ownCallId.value)
   /**
    * True if this device joins a call without a tap, because the hub answers the doorphone by
    * itself. A tab that is in a call of its own doesn't join.
@@ -162,21 +173,22 @@ export const useIntercomStore = defineStore('intercom', () => {
       activeCall.value = { ...activeCall.value, ...changes }
   }
 
-  function setOwnCall(callId: string | null) {
+  function setOwnCall(callId: string | null, isAnswered = false) {
     ownCallId.value = callId
+    answeredCallId.value = isAnswered ? callId : null
     interruptedCall.value = null
     closedCallId = null
-    writeStored(OWN_CALL_KEY, callId, tabStorage)
+    writeStored(OWN_CALL_KEY, answeredCallId.value, tabStorage)
     writeStored(OWN_CALL_KEY, callId)
   }
 
   /**
-   * Makes a call the tab's own call. If the tab was in a call with another door, that call is
-   * ended.
+   * Joins a call that the user has answered or placed. If the tab was in a call with another door,
+   * that call is ended.
    */
   function joinCall(callId: string) {
     const previousCallId = ownCallId.value
-    setOwnCall(callId)
+    setOwnCall(callId, true)
     if (previousCallId && previousCallId !== callId) void rejectOrHangUp('hangup', previousCallId)
   }
 
@@ -228,7 +240,7 @@ export const useIntercomStore = defineStore('intercom', () => {
         calls.find(unconfirmedCall.matches)
       unconfirmedCall = null
       if (confirmedCall) joinCall(confirmedCall.id)
-      else if (canRejoin && closedCallId) joinCall(closedCallId)
+      else if (canRejoin && closedCallId) setOwnCall(closedCallId)
       closedCallId = null
       if (ownCallId.value && !calls.some(({ id }) => id === ownCallId.value)) setOwnCall(null)
       const openCalls = calls.filter(
@@ -261,6 +273,7 @@ export const useIntercomStore = defineStore('intercom', () => {
   /** Throws if the call couldn't be answered. */
   async function answerCall(callId: string) {
     const isSame = sameSession()
+    const wasOnline = hubOnline.value
     answeringCallId.value = callId
     error.value = null
     try {
@@ -275,7 +288,9 @@ export const useIntercomStore = defineStore('intercom', () => {
       if (!isSame()) return
       answeringCallId.value = null
       error.value = (reason as Error).message || 'Failed to answer call'
-      if (isHubUnavailable(reason)) {
+      // If the hub was already out of reach at the tap, the request didn't get there. If the call is
+      // active later, another user has answered it.
+      if (wasOnline && isHubUnavailable(reason)) {
         expectLostCall(({ id, status }) => id === callId && status === 'active')
       }
       // Check the hub's list before reporting a failure. The call is active all the same if only
@@ -348,6 +363,7 @@ export const useIntercomStore = defineStore('intercom', () => {
   /** Calls a doorphone. Returns null if that fails; `error` then has the reason. */
   async function callDevice(cameraId: string): Promise<IntercomCall | null> {
     const isSame = sameSession()
+    const wasOnline = hubOnline.value
     const initialChangeCount = changeCount
     const earliestStart = Date.now() - CLOCK_TOLERANCE_MS
     const previousAnsweredId = answeredElsewhereId
@@ -374,7 +390,7 @@ export const useIntercomStore = defineStore('intercom', () => {
       return call
     } catch (reason) {
       if (!isSame()) return null
-      if (isHubUnavailable(reason)) {
+      if (wasOnline && isHubUnavailable(reason)) {
         // Perhaps only the response was lost, and the call has started. Look for it in the hub's
         // list, because an unnoticed call would keep the door's line busy.
         expectLostCall(
@@ -460,7 +476,7 @@ export const useIntercomStore = defineStore('intercom', () => {
     hasIncomingCall,
     isInCall,
     isOwnCall,
-    isOwnCallId,
+    hasAnswered,
     initialize,
     loadActiveCalls,
     answerCall,
