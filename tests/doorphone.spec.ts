@@ -235,6 +235,7 @@ test('keys and Back that are pressed just as a call appears don’t reject it', 
     const moment = await holdFirstMoment(page)
     ring()
     await expect(shown).toBeFocused()
+    await expect(shown.locator('.animate-guard').first()).toHaveCSS('animation-delay', '1s')
     for (const key of rejection) await page.keyboard.press(key)
     await page.goBack()
     await moment.evaluate((style) => (style as Element).remove())

@@ -65,17 +65,27 @@ test('the remote control can dismiss an alarm while the doorbell rings', async (
   const alarm = page.getByRole('alertdialog', { name: 'Up' })
   await expect(alarm).toBeVisible()
   // The doorbell's overlay ignores keys for a moment after it opens. This style extends that
-  // moment, so that the keys go to the alarm.
-  await page.addStyleTag({ content: '.animate-guard { animation-play-state: paused !important }' })
+  // moment, but not the alarm's own.
+  const moment = await page.addStyleTag({
+    content: '.animate-guard:not(dialog *) { animation-play-state: paused !important }',
+  })
   hub.hub.internalEvents.emit('doorbell', 'front-door-camera')
   const door = page.getByText('Incoming Call', { exact: true })
   await expect(door).toBeVisible()
+  const dismiss = alarm.getByRole('button', { name: 'Dismiss' })
+  await dismiss.click({ trial: true })
   await press(page, 'ArrowDown', 'ArrowRight')
-  await expect(alarm.getByRole('button', { name: 'Dismiss' })).toBeFocused()
+  await expect(dismiss).toBeFocused()
   await press(page, 'Enter')
   await expect(alarm).toBeHidden()
+
+  const answer = page.getByRole('button', { name: 'Answer' })
   await press(page, 'ArrowDown', 'ArrowRight')
-  await expect(page.getByRole('button', { name: 'Answer' })).toBeFocused()
+  await expect(answer).not.toBeFocused()
+  await moment.evaluate((style) => (style as Element).remove())
+  await answer.click({ trial: true })
+  await press(page, 'ArrowDown', 'ArrowRight')
+  await expect(answer).toBeFocused()
 })
 
 test('a television shows an incoming call, and the remote control declines or accepts it', async ({

@@ -50,8 +50,9 @@ export function useTelevisionMode() {
   }
 
   // Listen in the capture phase, so that this listener gets an arrow key before a component that
-  // would use the key to move through its own items.
-  useEventListener(window, 'keydown', onKey, { capture: true })
+  // would use the key to move through its own items. `UiDoubleTapGuard` listens on `window`, which
+  // gets each key before `document`, so an overlay that has just opened can block the key.
+  useEventListener(document, 'keydown', onKey, { capture: true })
   useEventListener(window, 'focusin', ({ target }) => target !== activeControl.value && activate())
   useFocusRecovery()
 }
