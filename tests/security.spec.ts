@@ -37,6 +37,7 @@ test('two screens show arming, alarm and disarming together, and the duress PIN 
   browser,
 }) => {
   const other = await (await browser.newContext({ baseURL: hub.url })).newPage()
+  await page.setViewportSize({ width: 360, height: 640 })
   for (const screen of [page, other]) {
     await signIn(screen, hub)
     await screen.goto('/security')
@@ -55,6 +56,8 @@ test('two screens show arming, alarm and disarming together, and the duress PIN 
       await expect(card(screen).getByRole('status')).toHaveText('ALARM ACTIVE')
       await expect(screen.getByRole('alert')).toHaveText('ALARM ACTIVE — House')
     }
+    // The banner leaves room for the button, also on a small phone.
+    await expect(card(page).getByRole('button', { name: 'Disarm' })).toBeInViewport({ ratio: 1 })
   }
   /** Returns everything that a person beside the user can see on both screens. */
   const seen = async () => {
