@@ -131,6 +131,31 @@ test('on a tablet the menu and the list of rooms make room for a pinned drawer',
   await expect(rooms).toBeVisible()
 })
 
+test('on a tablet the menu expands again when a pinned drawer closes, unless the user collapsed it', async ({
+  page,
+  hub,
+}) => {
+  await page.setViewportSize({ width: 1024, height: 768 })
+  await page.addInitScript(() => localStorage.setItem('statusDrawerPinned', 'true'))
+  await signIn(page, hub)
+  await page.goto('/devices')
+  const status = drawer(page, 'System Status')
+  const expand = page.getByRole('button', { name: 'Expand', exact: true })
+  const collapse = page.getByRole('button', { name: 'Collapse', exact: true })
+  await expect(collapse).toBeVisible()
+  await statusButton(page).click()
+  await expect(expand).toBeVisible()
+  await statusButton(page).click()
+  await expect(collapse).toBeVisible()
+
+  await statusButton(page).click()
+  await expand.click()
+  await collapse.click()
+  await statusButton(page).click()
+  await expect(status).toBeHidden()
+  await expect(expand).toBeVisible()
+})
+
 test('on an upright tablet the menu shrinks to make room for the list of rooms', async ({
   page,
   hub,
