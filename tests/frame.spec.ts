@@ -1,4 +1,5 @@
 import type { Page } from '@playwright/test'
+import { pairPanel } from '../scripts/browser'
 import { expect, signIn, test } from './hub'
 
 const phone = { width: 390, height: 844 }
@@ -165,6 +166,43 @@ test('on an upright tablet the menu shrinks to make room for the list of rooms',
   await page.goto('/rooms')
   await expect(page.getByRole('navigation', { name: 'Rooms' })).toBeVisible()
   await expect.poll(async () => (await page.getByRole('main').boundingBox())!.width).toBe(800 - 56)
+})
+
+test('while a dialog is open, a lost connection is shown above it, also on a wall panel', async ({
+  page,
+  hub,
+  browser,
+}) => {
+  const panel = await (await browser.newContext({ baseURL: hub.url })).newPage()
+  await pairPanel(panel)
+  await signIn(page, hub)
+  await page.setViewportSize({ width: 360, height: 640 })
+  await Promise.all([page.goto('/rooms/hall'), panel.goto('/panel')])
+  for (const screen of [page, panel])
+    await screen.getByRole('button', { name: 'Device controls' }).first().click()
+  hub.faults.refuseSockets = true
+  hub.dropSockets()
+
+  for (const screen of [page, panel]) {
+    const notice = screen.getByText('Connection lost')
+    await expect(notice).toBeVisible()
+    const isOnTop = await notice.evaluate((element) => {
+      element.style.pointerEvents = 'auto'
+      const { x, y, width, height } = element.getBoundingClientRect()
+      const topElement = document.elementFromPoint(x + width / 2, y + height / 2)
+      element.style.pointerEvents = ''
+      return element.contains(topElement)
+    })
+    expect(isOnTop).toBe(true)
+    const { y, height } = (await notice.boundingBox())!
+    const title = screen.getByRole('dialog').getByRole('heading').last()
+    expect(y + height).toBeLessThan((await title.boundingBox())!.y)
+    await screen.getByRole('button', { name: 'Close', exact: true }).click()
+    await expect(screen.getByRole('dialog')).toBeHidden()
+  }
+  await expect(page.getByText('Connection lost')).toBeVisible()
+  await expect(panel.getByText('Connection lost')).toBeHidden()
+  await panel.context().close()
 })
 
 test('Escape and Back close a drawer, also after a chat was opened in it', async ({
