@@ -79,16 +79,19 @@ export function findValueByKeys(
   const matches = values.filter(({ valueKey }) =>
     wantedKeys.includes((valueKey ?? '').toLowerCase()),
   )
-  // Skip "Battery Level" when looking for `level`, and "Heating Setpoint" when looking for the
-  // current heating output.
-  const otherNames = wantedKeys.includes('heating') ? /battery|target|setpoint/i : /battery/i
+  // Skip "Battery Level" when looking for `level`, "Heating Setpoint" when looking for the current
+  // heating output, and the setting "Auto unlock" when looking for the value that unlocks a door.
+  const isOther = (name: string) =>
+    /battery/i.test(name) ||
+    (wantedKeys.includes('heating') && /target|setpoint/i.test(name)) ||
+    (wantedKeys.includes('unlock') && /auto/i.test(name))
   return (
     matches.find(({ modeSettable }) => modeSettable !== false) ??
     matches[0] ??
     values.find(
       ({ name }) =>
         name &&
-        !otherNames.test(name) &&
+        !isOther(name) &&
         wantedKeys.some((key) => name.toLowerCase().includes(key)),
     )
   )

@@ -246,6 +246,12 @@ test.each([
   ['an unlocked state', { power: false, state: true }, 'Unlocked', ['power', true]],
   ['a value with the key `unlock`', { unlock: false }, 'Locked', ['unlock', true]],
   ['an open value with the key `unlock`', { unlock: true }, 'Unlocked', ['unlock', false]],
+  [
+    'a value with the name "Unlocked"',
+    { auto: { value: false, name: 'Auto unlock' }, bolt: { value: true, name: 'Unlocked' } },
+    'Unlocked',
+    ['bolt', false],
+  ],
 ])(
   'a lock that is read from %s is controlled through the same value',
   async (_, values, shown, command) => {
@@ -255,6 +261,19 @@ test.each([
     expect(sentCommands()).toEqual([command])
   },
 )
+
+test.each([
+  ['lock', 'Lock'],
+  ['strike_lock', 'Unlock'],
+])('a %s that reports only `locked` leaves its setting "Auto unlock" alone', async (type, label) => {
+  vi.spyOn(console, 'log').mockReturnValue()
+  await mountWidget(type, { locked: true, auto: { value: true, name: 'Auto unlock' } }, 'control')
+  const state = testContext.widget.find('p').text()
+  await reportValue('auto', false)
+  expect(testContext.widget.find('p').text()).toBe(state)
+  await button(label).trigger('click')
+  expect(sentCommands()).toEqual([])
+})
 
 test.each(['state', 'alarm_state', 'arm_state'])(
   'an alarm panel that reports its state as `%s` can be disarmed',
