@@ -1,4 +1,5 @@
 import type { Locator, Page } from '@playwright/test'
+import { pairPanel } from '../scripts/browser'
 import { fingerOn, middleOf } from './finger'
 import { expect, signIn, waitUntilClickable, test as base } from './hub'
 
@@ -82,6 +83,50 @@ test('on a dashboard a finger turns a dial by its handle', async ({ page, hub })
   const asked = () =>
     hub.journal.of('POST /devices/living-heating/values/target_temperature/control')
   await expect.poll(() => asked().length).toBeGreaterThan(0)
+})
+
+test('on a phone a swipe on a large card scrolls the page, and a button shows the rest of the card', async ({
+  page,
+  hub,
+}) => {
+  await signIn(page, hub)
+  await page.goto('/dashboards/home')
+  const card = page.locator('section', { has: page.getByRole('heading', { name: 'Heating' }) })
+  const dial = card.getByRole('slider')
+  await expect(dial).toBeVisible()
+  const topOf = async (part: Locator) => (await part.boundingBox())!.y
+  const [cardTop, dialTop] = [await topOf(card), await topOf(dial)]
+  const { swipe } = await fingerOn(page)
+  await swipe(await middleOf(card), 0, -150)
+  await expect.poll(() => topOf(card)).toBeLessThan(cardTop - 50)
+  await expect.poll(async () => (await topOf(dial)) - (await topOf(card))).toBe(dialTop - cardTop)
+  expect(hub.journal.entries.filter(({ path }) => path.endsWith('/control'))).toEqual([])
+
+  await card.getByRole('button', { name: 'Device controls' }).tap()
+  const dialog = page.getByRole('dialog', { name: 'Living Room Heating' })
+  await expect(dialog.getByRole('button', { name: 'Cool', exact: true })).toBeVisible()
+})
+
+test('on a wall panel sliders follow the finger, unless the card is too low for them', async ({
+  page,
+  hub,
+}) => {
+  await pairPanel(page)
+  await page.setViewportSize({ width: 1280, height: 800 })
+  await page.goto('/panel/hall-panel-2')
+  const { swipe } = await fingerOn(page)
+  const commands = () => hub.journal.entries.filter(({ path }) => path.endsWith('/control'))
+  const blinds = page.getByRole('slider', { name: 'Position' })
+  await expect(blinds).toBeVisible()
+  await swipe(await middleOf(blinds), 0, 100)
+  await expect.poll(() => commands().length).toBeGreaterThan(0)
+
+  await page.setViewportSize({ width: 1280, height: 420 })
+  const before = (await blinds.boundingBox())!
+  hub.journal.clear()
+  await swipe({ x: before.x + before.width / 2, y: before.y + 120 }, 0, -100)
+  await expect.poll(async () => (await blinds.boundingBox())!.y).toBeLessThan(before.y - 50)
+  expect(commands()).toEqual([])
 })
 
 test('a swipe on live video turns the camera, and a swipe below it scrolls', async ({

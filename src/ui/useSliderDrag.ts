@@ -1,10 +1,10 @@
 import { computed, inject, ref, type InjectionKey } from 'vue'
 
 /**
- * Provide this where vertical sliders fill much of a page that scrolls. A swipe on a slider then
- * scrolls the page, and only a tap sets the slider.
+ * Provide a function that returns true where vertical sliders fill much of what a swipe scrolls. A
+ * swipe on a slider then scrolls, and only a tap sets the slider.
  */
-export const SWIPE_SCROLLS: InjectionKey<boolean> = Symbol('swipeScrolls')
+export const SWIPE_SCROLLS: InjectionKey<() => boolean> = Symbol('swipeScrolls')
 
 interface SliderOptions {
   vertical: () => boolean
@@ -29,8 +29,8 @@ export const SCROLL_SLOP = 16
  */
 export function useSliderDrag({ vertical, thumb, move, end }: SliderOptions) {
   const sliding = ref(false)
-  const swipeScrolls = inject(SWIPE_SCROLLS, false)
-  const isSetByTaps = () => vertical() && swipeScrolls
+  const swipeScrolls = inject(SWIPE_SCROLLS, () => false)
+  const isSetByTaps = () => vertical() && swipeScrolls()
   let pointer: number | undefined
   let start = { x: 0, y: 0 }
 

@@ -90,9 +90,7 @@ export function findValueByKeys(
     matches[0] ??
     values.find(
       ({ name }) =>
-        name &&
-        !isOther(name) &&
-        wantedKeys.some((key) => name.toLowerCase().includes(key)),
+        name && !isOther(name) && wantedKeys.some((key) => name.toLowerCase().includes(key)),
     )
   )
 }

@@ -1,3 +1,4 @@
+import type { InjectionKey } from 'vue'
 import type { Device } from '@/devices/model/types'
 
 export type WidgetMode = 'icon' | 'button' | 'grid' | 'control'
@@ -33,6 +34,12 @@ export interface WidgetEvents {
   'view-stream': []
   'value-update': [valueKey: unknown, value: unknown]
 }
+
+/**
+ * True for controls on a card. A card is lower than a dialog, and the user can't scroll it on every
+ * screen.
+ */
+export const ON_CARD: InjectionKey<boolean> = Symbol('onCard')
 
 /** How a tile signals an alarm: with a ring that spreads around it, or by blinking. */
 export type TileAlert = 'ring' | 'blink'

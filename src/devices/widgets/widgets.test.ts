@@ -265,15 +265,18 @@ test.each([
 test.each([
   ['lock', 'Lock'],
   ['strike_lock', 'Unlock'],
-])('a %s that reports only `locked` leaves its setting "Auto unlock" alone', async (type, label) => {
-  vi.spyOn(console, 'log').mockReturnValue()
-  await mountWidget(type, { locked: true, auto: { value: true, name: 'Auto unlock' } }, 'control')
-  const state = testContext.widget.find('p').text()
-  await reportValue('auto', false)
-  expect(testContext.widget.find('p').text()).toBe(state)
-  await button(label).trigger('click')
-  expect(sentCommands()).toEqual([])
-})
+])(
+  'a %s that reports only `locked` leaves its setting "Auto unlock" alone',
+  async (type, label) => {
+    vi.spyOn(console, 'log').mockReturnValue()
+    await mountWidget(type, { locked: true, auto: { value: true, name: 'Auto unlock' } }, 'control')
+    const state = testContext.widget.find('p').text()
+    await reportValue('auto', false)
+    expect(testContext.widget.find('p').text()).toBe(state)
+    await button(label).trigger('click')
+    expect(sentCommands()).toEqual([])
+  },
+)
 
 test.each(['state', 'alarm_state', 'arm_state'])(
   'an alarm panel that reports its state as `%s` can be disarmed',
