@@ -185,6 +185,29 @@ test('changed camera settings apply at once, also on the other tab', async ({ pa
   await expect(page.getByRole('dialog').getByLabel('Username')).toHaveValue('viewer')
 })
 
+test('saving a camera asks before it drops stream settings that weren’t applied', async ({
+  page,
+  hub,
+}) => {
+  await signIn(page, hub)
+  await page.goto('/settings/cameras')
+  await card(page, 'Front Door').getByRole('button', { name: 'Edit camera' }).click()
+  const dialog = page.getByRole('dialog', { name: 'Edit Camera' })
+  await dialog.getByRole('button', { name: 'Stream Settings' }).click()
+  await dialog.getByLabel('RTSP Transport').click()
+  await page.getByRole('option', { name: /^TCP/ }).click()
+  const save = dialog.getByRole('button', { name: 'Save Camera' })
+  await save.click()
+  await expect(page.getByRole('alertdialog')).toContainText('have not been applied yet')
+  await answer(page, 'Cancel')
+  expect(hub.journal.of('PUT /cameras/front-door-camera')).toEqual([])
+
+  await dialog.getByRole('button', { name: 'Apply Stream Settings' }).click()
+  await expect(dialog.getByText('Stream settings applied.')).toBeVisible()
+  await save.click()
+  await expect(dialog).toBeHidden()
+})
+
 test('saving the streaming settings keeps fields that the page doesn’t know', async ({
   page,
   hub,

@@ -1,5 +1,6 @@
 import { reactive, ref, watch } from 'vue'
 import { apiPath } from '@/core/apiPath'
+import { isSameValue } from '@/core/mergeOwnChanges'
 import { parseRecords, isRecord } from '@/core/parseRecords'
 import { apiJson, apiSend, hubErrorText } from '@/core/transport'
 import { useHubRecord } from '@/core/useHubRecord'
@@ -28,6 +29,8 @@ export function useStreamSettings(camera: CameraWithSettings) {
     profile: String(fieldOfCamera(camera, 'stream_profile') ?? ''),
     transport: String(fieldOfCamera(camera, 'rtsp_transport') ?? ''),
   })
+  /** The settings that the hub uses, as far as they are known. */
+  let applied = { ...selection }
   const applying = ref(false)
   const status = useStatusLine()
   const beginRequest = useRequestToasts()
@@ -38,8 +41,10 @@ export function useStreamSettings(camera: CameraWithSettings) {
     async load() {
       const answer = unwrapData(await apiJson(`${path}/profiles`))
       if (!isRecord(answer)) return []
-      selection.profile ||= String(answer.selectedProfile ?? '')
-      selection.transport ||= String(answer.rtspTransport ?? '')
+      for (const settings of [selection, applied]) {
+        settings.profile ||= String(answer.selectedProfile ?? '')
+        settings.transport ||= String(answer.rtspTransport ?? '')
+      }
       return parseRecords<StreamProfile>(answer.profiles ?? [], 'token')
     },
     errorText: (error) => hubErrorText(error) ?? 'Failed to load the profiles.',
@@ -56,11 +61,13 @@ export function useStreamSettings(camera: CameraWithSettings) {
     applying.value = true
     status.clear()
     const toasts = beginRequest()
+    const sent = { ...selection }
     try {
       await apiSend('PUT', `${path}/stream-profile`, {
-        stream_profile: selection.profile || null,
-        rtsp_transport: selection.transport || null,
+        stream_profile: sent.profile || null,
+        rtsp_transport: sent.transport || null,
       })
+      applied = sent
       const successText = 'Stream settings applied. The stream will reconnect with the new profile.'
       status.show(successText, 'good', Infinity)
       return true
@@ -74,5 +81,8 @@ export function useStreamSettings(camera: CameraWithSettings) {
     }
   }
 
-  return { selection, profiles, applying, status, apply }
+  /** True if the user has changed the settings and not applied them. */
+  const isUnsaved = () => !applying.value && !isSameValue(selection, applied)
+
+  return { selection, profiles, applying, status, apply, isUnsaved }
 }
