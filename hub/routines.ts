@@ -6,7 +6,6 @@ import type {
   RoutineTrigger,
 } from '@/automation/routines/types'
 import { parseDeviceValue } from './devices'
-import { routinesOfHome } from './home/routines'
 import type { Hub } from './hub'
 import { allow, bodyOf, find, flagOf, HubError, textOf, type RequestContext } from './http'
 import { matchesValue, isConditionMet, isDue, parseCron } from './routineRules'
@@ -57,7 +56,7 @@ export function routines({
   every,
   simulateActivity,
 }: Hub) {
-  const list = routinesOfHome(home.devices)
+  const list = home.routines
   /**
    * The number of times that each trigger has been due, by trigger id. A trigger with `everyNth`
    * starts its routine only every nth time.

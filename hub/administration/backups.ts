@@ -1,4 +1,5 @@
 import { randomUUID } from 'node:crypto'
+import type { EnergyConfig } from '@/services/energy/types'
 import type { BackupCheck, BackupFile } from '@/settings/backup/backups'
 import type { Account, Home } from '../home/home'
 import { allow, bodyOf, HubError, type RequestContext } from '../http'
@@ -16,6 +17,13 @@ const parts = [
   'cameras',
   'automations',
   'dashboards',
+  'routines',
+  'securityZones',
+  'irrigationZones',
+  'poolZones',
+  'energySources',
+  'energyTariffs',
+  'energySchedules',
 ] as const
 
 interface Backup {
@@ -24,6 +32,7 @@ interface Backup {
   timestamp: string
   name: string
   home: Record<(typeof parts)[number], unknown[]>
+  energyConfig: Omit<EnergyConfig, 'priceApiKey'>
 }
 
 const SCHEMA_VERSION = 4
@@ -71,10 +80,14 @@ export function backups({ api, home, restart }: Hub) {
     return call.json(check)
   })
   api.post('/system/restore', async (call) => {
-    const { name, home: savedHome } = await uploadedBackup(call)
+    const { name, home: savedHome, energyConfig } = await uploadedBackup(call)
     const passwords = new Map(home.users.map(({ id, password }) => [id, password]))
     home.name = name
     for (const part of parts) replaceEntries(home[part], savedHome[part])
+    Object.assign(home.energyConfig, energyConfig)
+    // A zone that was running when the backup was made has no timer that would stop it now.
+    for (const { runtime } of [...home.irrigationZones, ...home.poolZones])
+      if (runtime) Object.assign(runtime, { running: false, startedAt: null })
     // Backups contain no passwords, so users keep their current ones. A user who was deleted after
     // the backup was made gets a random password. So nobody can sign in as this user until an
     // administrator sets a new password.
@@ -109,16 +122,20 @@ export function backups({ api, home, restart }: Hub) {
   }
 }
 
-const backupOf = (home: Home, timestamp: string): Backup => ({
-  format: 'home-backup',
-  version: home.version,
-  timestamp,
-  name: home.name,
-  home: {
-    ...(Object.fromEntries(parts.map((part) => [part, home[part]])) as Backup['home']),
-    users: home.users.map(({ password: _, ...user }): Omit<Account, 'password'> => user),
-  },
-})
+function backupOf(home: Home, timestamp: string): Backup {
+  const { priceApiKey: _, ...energyConfig } = home.energyConfig
+  return {
+    format: 'home-backup',
+    version: home.version,
+    timestamp,
+    name: home.name,
+    home: {
+      ...(Object.fromEntries(parts.map((part) => [part, home[part]])) as Backup['home']),
+      users: home.users.map(({ password: _, ...user }): Omit<Account, 'password'> => user),
+    },
+    energyConfig,
+  }
+}
 
 /** Replaces the entries but keeps the array itself, because other files hold references to it. */
 function replaceEntries(list: unknown[], newEntries: unknown[]) {

@@ -6,17 +6,18 @@ import { allow, bodyOf, find, HubError, type RequestContext } from '../http'
 import { createBalance, dateText, daysOfMonth, daysUntil, midnightOf, rounded } from './balance'
 import { bracketsIn, configIn, scheduleIn, sourceIn } from './fields'
 import { marketPrice, pricesOf, tariffPrice } from './prices'
-import { configOfHome, schedulesOfHome, sourcesOfHome, tariffsOfHome } from './records'
 import { suggestionsFor } from './suggestions'
 
 const REPORT_MS = 4000
 
 /** Power flow, energy summaries, prices, tariffs and schedules. */
 export function energy({ api, home, emit, every, simulateActivity }: Hub) {
-  let config = configOfHome()
-  const sources = sourcesOfHome()
-  const tariffs = tariffsOfHome()
-  const schedules = schedulesOfHome()
+  const {
+    energyConfig: config,
+    energySources: sources,
+    energyTariffs: tariffs,
+    energySchedules: schedules,
+  } = home
 
   const priceAt = (time: number) =>
     config.priceProvider === 'MANUAL'
@@ -34,7 +35,7 @@ export function energy({ api, home, emit, every, simulateActivity }: Hub) {
   })
   api.put('/energy/config', async (call) => {
     allow(call, 'installer')
-    config = configIn(await bodyOf(call))
+    Object.assign(config, configIn(await bodyOf(call)))
     reportPrices()
     return call.json(config)
   })

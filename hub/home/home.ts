@@ -2,9 +2,18 @@ import type { Area, Device, DeviceValue, Integration, Room, Scene } from '@/devi
 import type { User } from '@/core/user'
 import type { SceneAction, SceneExecution } from '@/automation/scenes/types'
 import type { CameraWithSettings } from '@/cameras/settings/types'
+import type { Routine } from '@/automation/routines/types'
+import type {
+  EnergyConfig,
+  EnergySchedule,
+  EnergySource,
+  EnergyTariff,
+} from '@/services/energy/types'
 import type { SecurityZone } from '@/services/security/types'
+import type { WaterZone } from '@/services/water/types'
 import type { TouchPanel } from '@/panel/types'
 import { sampleAuditLog } from '../administration/audit'
+import { configOfHome, schedulesOfHome, sourcesOfHome, tariffsOfHome } from '../energy/records'
 import type { Hub } from '../hub'
 import { automations, withAutomations, type SentAutomation } from './automations'
 import { createBehaviour } from './behaviour'
@@ -16,8 +25,10 @@ import { createDevices, createExtraDevices, timeOfDayAt, NOON } from './devices'
 import { photosOfHome, type Photo } from './photos'
 import { reusablePin, panels, type PanelPin } from './panels'
 import { accounts, areas, integrations, rooms, scenes } from './initialRecords'
+import { routinesOfHome } from './routines'
 import { runSceneActions, sceneActions, sceneRuns } from './scenes'
 import { securityZones } from './security'
+import { irrigationOfHome, poolOfHome } from './water'
 
 export interface HomeOptions {
   /**
@@ -93,7 +104,14 @@ export interface Home {
   integrations: SentIntegration[]
   cameras: CameraWithSettings[]
   automations: SentAutomation[]
+  routines: Routine[]
   securityZones: SecurityZone[]
+  irrigationZones: WaterZone[]
+  poolZones: WaterZone[]
+  energyConfig: EnergyConfig
+  energySources: EnergySource[]
+  energyTariffs: EnergyTariff[]
+  energySchedules: EnergySchedule[]
   dashboards: Board[]
   panels: TouchPanel[]
   /**
@@ -168,7 +186,14 @@ export function createHome({
     integrations: homeIntegrations,
     cameras: cameras(),
     automations: homeAutomations,
+    routines: routinesOfHome(devices),
     securityZones: securityZones(devices, homeRooms),
+    irrigationZones: irrigationOfHome(),
+    poolZones: poolOfHome(),
+    energyConfig: configOfHome(),
+    energySources: sourcesOfHome(),
+    energyTariffs: tariffsOfHome(),
+    energySchedules: schedulesOfHome(),
     dashboards: boards(),
     panels: panels(),
     zoneOf: () => undefined,

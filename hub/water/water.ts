@@ -3,7 +3,6 @@ import { irrigation, waterSources } from '@/services/water/irrigation'
 import { pool } from '@/services/water/pool'
 import type { WaterService, ZoneDevices } from '@/services/water/service'
 import type { WaterZone } from '@/services/water/types'
-import { irrigationOfHome, poolOfHome } from '../home/water'
 import type { Hub } from '../hub'
 import { allow, bodyOf, find, HubError, numberIn, textOf, type RequestContext } from '../http'
 import { LONGEST_RUN, addDeviceRoutes, addScheduleRoutes } from './zoneRoutes'
@@ -27,7 +26,7 @@ const MODES = ['OFF', 'MANUAL', 'AUTO']
  */
 export function water(hub: Hub) {
   addRoutes(hub, irrigation, {
-    zones: irrigationOfHome(),
+    zones: hub.home.irrigationZones,
     pausePath: 'rain-delay',
     devices: {
       sensors: irrigation.sensors,
@@ -46,7 +45,7 @@ export function water(hub: Hub) {
     ],
   })
   addRoutes(hub, pool, {
-    zones: poolOfHome(),
+    zones: hub.home.poolZones,
     pausePath: 'maintenance',
     devices: { sensors: pool.sensors, outputs: pool.outputs },
     watches: [
