@@ -16,6 +16,7 @@ interface Fault {
   delay?: number
   held?: Promise<void>
   isLost?: boolean
+  confirmation?: string
   answer?: () => Response
 }
 
@@ -66,6 +67,14 @@ export class Faults {
   /** Carries out the next `times` requests to `METHOD /path`, but loses their responses. */
   lose(call: string, times = 1) {
     this.list.push({ call, times, isLost: true })
+  }
+
+  /**
+   * Carries out the next `times` requests to `METHOD /path`, but responds only with `confirmation`
+   * instead of the record. Some hubs do so for each change.
+   */
+  confirm(call: string, confirmation = 'OK', times = 1) {
+    this.list.push({ call, times, confirmation })
   }
 
   /** Delays the next `times` requests to `METHOD /path` by `ms`. */

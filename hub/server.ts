@@ -160,6 +160,8 @@ export async function startHub(options: HubOptions = {}): Promise<RunningHub> {
     else await next()
     if (faults.omittedFields(method, path).length > 0)
       call.res = Response.json(faults.reduce(await call.res.json(), method, path), call.res)
+    const { confirmation } = matchingFaults.find((fault) => fault.confirmation !== undefined) ?? {}
+    if (confirmation !== undefined && call.res.ok) call.res = new Response(confirmation)
     if (matchingFaults.some(({ isLost }) => isLost)) call.res = new Response(null, { status: 504 })
     journal.add({ method, path, headers: call.req.header(), body, status: call.res.status })
   })

@@ -63,11 +63,11 @@ test('events during a load are not undone by its response', async () => {
 
 test('own changes are not undone either, and an event wins over an older response', async () => {
   const { lamps, reads, names, again } = await openReloadingList()
-  const [save, removal] = [createPendingRequest<Lamp>(), createPendingRequest<null>()]
+  const [save, removal] = [createPendingRequest<Lamp>(), createPendingRequest<void>()]
   const saved = lamps.send(save.request, (lamp) => lamps.update('hall', () => lamp))
   const removed = lamps.send(removal.request, () => lamps.remove('desk'))
   lamps.update('hall', { name: 'Told', on: true })
-  removal.answer(null)
+  removal.answer()
   save.answer({ id: 'hall', name: 'Saved', on: false })
   await Promise.all([saved, removed])
   expect(lamps.list.value).toEqual([{ id: 'hall', name: 'Told', on: true }])

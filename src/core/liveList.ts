@@ -4,7 +4,7 @@ import { singleFlight } from './async'
 import { hubOnline, onHubConnect } from './hubEvents'
 import { changeLog, recordList } from './recordList'
 import { onSessionEnd } from './session'
-import { ApiError, isHubUnavailable } from './transport'
+import { ApiError, isHubUnavailable, nullIfNoRecord } from './transport'
 
 const RETRY_MS = 10_000
 
@@ -112,7 +112,8 @@ export function liveList<T extends object>(options: Options<T>) {
 
   /**
    * Awaits a request that changes something, then calls `storeResponse` with the response to update
-   * the list. It throws if the request fails.
+   * the list. It throws if the request fails. Some hubs respond only "OK": the response is then null,
+   * and the list is loaded again to show the change.
    */
   async function send<A>(request: Promise<A>, storeResponse: (answer: A) => void): Promise<A> {
     const storeUnlessCleared = unlessCleared<A>((answer) => {
@@ -120,7 +121,9 @@ export function liveList<T extends object>(options: Options<T>) {
       storeResponse(answer)
     })
     try {
-      return await log.send(request, storeUnlessCleared)
+      const answer = await log.send(request.then(nullIfNoRecord), storeUnlessCleared)
+      if (answer === null) await reread()
+      return answer
     } catch (reason) {
       // Without a response, the hub may still have made the change, so load the list again.
       if (isHubUnavailable(reason)) void reread()

@@ -97,10 +97,14 @@ export function recordList<T extends object>(
   return {
     list,
     get,
-    /** Adds a record, unless the list already has a record with the same key. */
-    add: (record: T) =>
+    /**
+     * Adds a record, unless the list already has a record with the same key. Does nothing if the hub
+     * has sent no record.
+     */
+    add: (record: T | null) =>
       applyChange(() => {
-        if (!recordsByKey.value.has(record[key])) list.value = insertRecord(record, list.value)
+        if (record && !recordsByKey.value.has(record[key]))
+          list.value = insertRecord(record, list.value)
       }),
     /**
      * Sets some fields of a record. `changes` can also be a function that gets the record and

@@ -6,7 +6,7 @@ import { liveList } from '@/core/liveList'
 import { readFromList, isSameValue } from '@/core/mergeOwnChanges'
 import { onSessionEnd } from '@/core/session'
 import { readStored, writeStored } from '@/core/storage'
-import { apiDelete, apiJson, apiSend } from '@/core/transport'
+import { apiDelete, apiJson, apiSend, nullIfNoRecord } from '@/core/transport'
 import { useSocketStore } from '@/core/useSocketStore'
 import { normalizeDashboard, normalizeList } from '@/devices/model/normalizers'
 import type { DashboardRecord } from '@/devices/model/types'
@@ -141,8 +141,15 @@ export const useDashboardStore = defineStore('dashboard', () => {
   }
 
   async function postDashboard(path: string, body: object): Promise<DashboardRecord> {
-    const request = apiSend<object>('POST', path, body).then(normalizeDashboard)
-    const dashboard = await dashboardList.send(request, dashboardList.add)
+    const knownIds = new Set(dashboards.value.map(({ id }) => id))
+    const request = apiSend<object | null>('POST', path, body).then(nullIfNoRecord)
+    const created = await dashboardList.send(
+      request.then((answer) => answer && normalizeDashboard(answer)),
+      dashboardList.add,
+    )
+    // If the hub responds only "OK", the new dashboard is in the list that was loaded after that.
+    const dashboard = created ?? dashboards.value.findLast(({ id }) => !knownIds.has(id))
+    if (!dashboard) throw new TypeError('Unexpected response from the hub')
     // If the user has signed out meanwhile, the new dashboard isn't in the list, and must not be
     // opened.
     if (dashboardList.get(dashboard.id)) await setActiveDashboard(dashboard.id)

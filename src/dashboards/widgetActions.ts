@@ -1,5 +1,5 @@
 import { apiPath } from '@/core/apiPath'
-import { apiDelete, apiSend } from '@/core/transport'
+import { apiDelete, apiSend, nullIfNoRecord } from '@/core/transport'
 import { useSocketStore } from '@/core/useSocketStore'
 import { normalizeDashboardWidget } from '@/devices/model/normalizers'
 import type { DashboardWidgetRecord } from '@/devices/model/types'
@@ -35,7 +35,7 @@ export function widgetActions(
     const isOpen = () => openDashboardId() === dashboardId
     return logAndRethrow('Error adding widget:', async () => {
       // Unlike the other widget requests, this one needs field names in snake_case.
-      const request = apiSend<object>('POST', apiPath`/dashboards/${dashboardId}/widgets`, {
+      const request = apiSend<object | null>('POST', apiPath`/dashboards/${dashboardId}/widgets`, {
         widget_type: widgetType,
         widget_config: { ...config, ...newWidgetPlace(widgetType, config, position) },
         position_x: position.x,
@@ -43,10 +43,17 @@ export function widgetActions(
         col_span: size.colSpan,
         row_span: size.rowSpan,
       })
-      const widget = await widgetList.send(request.then(normalizeDashboardWidget), (added) => {
-        if (isOpen()) widgetList.add(added)
-      })
-      if (isOpen()) {
+      const knownIds = new Set(widgetList.list.value.map(({ id }) => id))
+      const created = await widgetList.send(
+        request.then(nullIfNoRecord).then((answer) => answer && normalizeDashboardWidget(answer)),
+        (added) => {
+          if (isOpen()) widgetList.add(added)
+        },
+      )
+      // If the hub responds only "OK", the new widget is in the list that was loaded after that.
+      const isNew = ({ id }: DashboardWidgetRecord) => isOpen() && !knownIds.has(id)
+      const widget = created ?? widgetList.list.value.findLast(isNew)
+      if (widget && isOpen()) {
         notifyOthers('dashboard:widget:update', {
           widgetId: widget.id,
           widgetConfig: widget.widgetConfig,

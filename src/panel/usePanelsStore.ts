@@ -3,7 +3,7 @@ import { apiPath } from '@/core/apiPath'
 import { onHubEvent } from '@/core/hubEvents'
 import { parseRecords } from '@/core/parseRecords'
 import { liveList } from '@/core/liveList'
-import { apiDelete, apiJson, apiSend } from '@/core/transport'
+import { apiDelete, apiJson, apiSend, nullIfNoRecord } from '@/core/transport'
 import { parsePages, parseWidgets } from './parsePages'
 import type { PanelHardware, PanelPage, PanelStatus, PanelWidget, TouchPanel } from './types'
 
@@ -79,8 +79,11 @@ export const usePanelsStore = defineStore('panels', () => {
 
   const pagesPath = (id: string) => apiPath`/touch-panels/${id}/pages`
   const loadPanelPages = async (id: string) => parsePages(await apiJson(pagesPath(id)))
-  const savePanelPages = async (id: string, pages: PanelPage[]) =>
-    parsePages(await apiSend('PUT', pagesPath(id), { pages }))
+  /** Saves the pages and returns them. If the hub responds only "OK", they are loaded again. */
+  async function savePanelPages(id: string, pages: PanelPage[]): Promise<PanelPage[]> {
+    const answer = nullIfNoRecord(await apiSend('PUT', pagesPath(id), { pages }))
+    return answer === null ? loadPanelPages(id) : parsePages(answer)
+  }
 
   const widgetsPath = (id: string, pageId: string) =>
     apiPath`/touch-panels/${id}/pages/${pageId}/widgets`

@@ -68,11 +68,12 @@ export function serviceZones<Z extends Identified>(path: string, options: ZoneOp
   const zonePath = (zoneId: string) => path + apiPath`/${zoneId}`
 
   async function createZone(fields: object): Promise<Z> {
-    const take = (sent: unknown) => zones.add(options.normalize(sent))
+    const take = (sent: unknown) => zones.add(sent ? options.normalize(sent) : null)
     return options.normalize(await zones.send(apiSend('POST', path, fields), take))
   }
   async function updateZone(zoneId: string, fields: object): Promise<Z> {
-    const take = (sent: unknown) => zones.update(zoneId, () => options.normalize(sent))
+    const take = (sent: unknown) =>
+      zones.update(zoneId, (zone) => (sent ? options.normalize(sent) : zone))
     return options.normalize(await zones.send(apiSend('PUT', zonePath(zoneId), fields), take))
   }
   async function deleteZone(zoneId: string): Promise<void> {

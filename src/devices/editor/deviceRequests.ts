@@ -1,5 +1,5 @@
 import { apiPath } from '@/core/apiPath'
-import { ApiError, apiDelete, apiJson, apiSend } from '@/core/transport'
+import { ApiError, apiDelete, apiJson, apiSend, nullIfNoRecord } from '@/core/transport'
 import { normalizeDevice, normalizeDeviceValue, normalizeValues } from '../model/normalizers'
 import type { Device, DeviceValue } from '../model/types'
 import type { DeviceForm } from './deviceForm'
@@ -40,9 +40,11 @@ const changeableFields = [
   'logicScript',
 ] as const satisfies (keyof DeviceForm)[]
 
+/** Saves a device and returns it. Some hubs respond only "OK"; then it has only the sent fields. */
 export async function updateDevice(deviceId: string, form: DeviceForm): Promise<Device> {
   const changes = Object.fromEntries(changeableFields.map((name) => [name, form[name]]))
-  return normalizeDevice(await apiSend<object>('PATCH', apiPath`/devices/${deviceId}`, changes))
+  const answer = await apiSend<object | null>('PATCH', apiPath`/devices/${deviceId}`, changes)
+  return normalizeDevice(nullIfNoRecord(answer) ?? { id: deviceId, ...changes })
 }
 
 /**
@@ -65,11 +67,19 @@ export const deleteDevice = (deviceId: string) => apiDelete(apiPath`/devices/${d
  * Lets the hub delete the values of the device's class and create them again, without their links.
  * Values that users added stay.
  */
-export const recreateValues = async (deviceId: string) =>
-  parseValues(await apiSend<object>('POST', apiPath`/devices/${deviceId}/reinit-values`))
+export async function recreateValues(deviceId: string): Promise<DeviceValue[]> {
+  const answer = await apiSend<object | null>('POST', apiPath`/devices/${deviceId}/reinit-values`)
+  return nullIfNoRecord(answer) ? parseValues(answer) : readValues(deviceId)
+}
 
-export const addValue = async (deviceId: string, value: NewValue): Promise<DeviceValue> =>
-  normalizeDeviceValue(await apiSend<object>('POST', apiPath`/devices/${deviceId}/values`, value))
+export async function addValue(deviceId: string, value: NewValue): Promise<DeviceValue> {
+  const answer = await apiSend<object | null>('POST', apiPath`/devices/${deviceId}/values`, value)
+  if (nullIfNoRecord(answer)) return normalizeDeviceValue(answer!)
+  const values = await readValues(deviceId)
+  const added = values.find(({ valueKey }) => valueKey === value.valueKey)
+  if (!added) throw new TypeError('Unexpected response from the hub')
+  return added
+}
 
 export const deleteValue = (deviceId: string, valueId: string) =>
   apiDelete(apiPath`/devices/${deviceId}/values/${valueId}`)

@@ -7,7 +7,7 @@ import { onHubEvent } from '@/core/hubEvents'
 import { parseRecords } from '@/core/parseRecords'
 import { liveList } from '@/core/liveList'
 import { onSessionEnd } from '@/core/session'
-import { ApiError, apiDelete, apiJson, apiSend } from '@/core/transport'
+import { ApiError, apiDelete, apiJson, apiSend, nullIfNoRecord } from '@/core/transport'
 import type { AudioZone, AudioZoneMember, AudioZoneState, RepeatMode, ZoneQueue } from './types'
 
 /**
@@ -54,15 +54,15 @@ export const useAudioZonesStore = defineStore('audioZones', () => {
   const create = createOnce<object, AudioZone>({
     existing: () => zones.value,
     read,
-    create: async (body) => ({
-      ...(await apiSend<AudioZone>('POST', '/audio-zones', body)),
-      members: [],
-    }),
+    async create(body) {
+      const zone = nullIfNoRecord(await apiSend<AudioZone>('POST', '/audio-zones', body))
+      return zone && { ...zone, members: [] }
+    },
   })
   const createZone = (name: string, icon?: string): Promise<AudioZone> =>
     zoneList.send(create(icon ? { name, icon } : { name }), (zone) => {
       zoneList.add(zone)
-      activeZoneId.value ??= zone.id
+      if (zone) activeZoneId.value ??= zone.id
     })
 
   async function updateZone(zoneId: string, changes: Partial<Pick<AudioZone, 'name' | 'icon'>>) {
@@ -92,6 +92,7 @@ export const useAudioZonesStore = defineStore('audioZones', () => {
       // If the event about the new member has arrived before this response, the member is already
       // in the list. Replace it, so that it isn't in the list twice.
       (added) =>
+        added &&
         changeMembers(zoneId, (members) => [...members.filter(({ id }) => id !== added.id), added]),
     )
 

@@ -1,6 +1,6 @@
 import { ref } from 'vue'
 import { onSessionEnd, sameSession } from '@/core/session'
-import { apiSend, isHubUnavailable, type ChangeMethod } from '@/core/transport'
+import { apiSend, isHubUnavailable, nullIfNoRecord, type ChangeMethod } from '@/core/transport'
 
 export type Endpoint = [method: ChangeMethod, path: string]
 
@@ -20,18 +20,20 @@ export function createChangeSender(reread: () => Promise<void>) {
 
   /**
    * Awaits a request and passes the response to `onSuccess`, which updates the store. Returns null
-   * if the request failed.
+   * if the request failed. Some hubs respond only "OK": `answer` is then null, and everything is
+   * loaded again instead.
    */
   async function awaitChange<T>(
     action: string,
     request: () => Promise<T>,
     onSuccess: (answer: T) => void = () => {},
-  ): Promise<{ answer: T } | null> {
+  ): Promise<{ answer: T | null } | null> {
     const isSame = sameSession()
     try {
-      const answer = await request()
+      const answer = nullIfNoRecord(await request())
       if (!isSame()) return null
-      onSuccess(answer)
+      if (answer === null) void reread()
+      else onSuccess(answer)
       return { answer }
     } catch (reason) {
       if (!isSame()) return null

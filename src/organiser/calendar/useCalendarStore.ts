@@ -197,11 +197,11 @@ export const useCalendarStore = defineStore('calendar', () => {
       visibleCalendarIds.value.add(calendar.id)
       loadedCalendarIds?.add(calendar.id)
     })
-    return result?.answer ?? null
+    return result && (result.answer ?? { id: '', name, color, userId: myId.value })
   }
 
   async function updateCalendar(id: string, { name, color }: CalendarFields): Promise<boolean> {
-    const result = await send<UserCalendar | null>(
+    const result = await send<Partial<UserCalendar>>(
       'update calendar',
       ['PUT', apiPath`/calendars/${id}`],
       { name, color },
@@ -241,13 +241,16 @@ export const useCalendarStore = defineStore('calendar', () => {
    * hub knows its other occurrences.
    */
   function replaceEvent(id: string, answer: CalendarEvent) {
-    if (!answer?.id) throw new Error('Unexpected response from the hub')
+    if (!answer.id) throw new Error('Unexpected response from the hub')
     const newEvent = fillDefaults(answer, eventDefaults)
     const oldEvent = events.value.find((event) => event.id === id)
     events.value = events.value.map((event) => (event.id === id ? newEvent : event))
     if (!oldEvent || oldEvent.recurrence || newEvent.recurrence) void reloadEvents()
   }
 
+  /**
+   * Saves a new event and returns it. Its id is empty if the hub responds only "OK".
+   */
   async function createEvent(body: EventBody): Promise<CalendarEvent | null> {
     const result = await send<CalendarEvent>(
       'create event',
@@ -258,7 +261,7 @@ export const useCalendarStore = defineStore('calendar', () => {
         if (event.recurrence) void reloadEvents()
       },
     )
-    return result?.answer ?? null
+    return result && (result.answer ?? { ...body, id: '' })
   }
 
   async function updateEvent(id: string, body: EventBody): Promise<CalendarEvent | null> {
@@ -266,7 +269,7 @@ export const useCalendarStore = defineStore('calendar', () => {
     const result = await send<CalendarEvent>('update event', endpoint, body, (event) =>
       replaceEvent(id, event),
     )
-    return result?.answer ?? null
+    return result && (result.answer ?? { ...body, id })
   }
 
   /**
@@ -281,6 +284,7 @@ export const useCalendarStore = defineStore('calendar', () => {
     allDay: boolean,
   ): Promise<boolean> {
     const endpoint: Endpoint = ['PATCH', apiPath`/calendar/${id}/move`]
+    const oldEvent = events.value.find((event) => event.id === id)
     const result = await send<CalendarEvent>('move event', endpoint, { startAt, endAt }, (event) =>
       replaceEvent(id, { ...event, allDay }),
     )
@@ -290,8 +294,8 @@ export const useCalendarStore = defineStore('calendar', () => {
       triggerRef(events)
       return false
     }
-    const { answer } = result
-    if ((answer.allDay ?? allDay) === allDay) return true
+    const answer = result.answer ?? (oldEvent && { ...oldEvent, startAt, endAt })
+    if (!answer || (answer.allDay ?? allDay) === allDay) return true
     const saved = await updateEvent(answer.id, bodyOfEvent({ ...answer, allDay }))
     if (!saved) replaceEvent(answer.id, answer)
     return saved !== null

@@ -8,7 +8,7 @@ import { parseRecords, isRecord, fillDefaults } from '@/core/parseRecords'
 import { liveList } from '@/core/liveList'
 import { readFromList } from '@/core/mergeOwnChanges'
 import { onSessionEnd, sameSession } from '@/core/session'
-import { apiDelete, apiJson, apiSend } from '@/core/transport'
+import { apiDelete, apiJson, apiSend, nullIfNoRecord } from '@/core/transport'
 import type {
   LocationUpdate,
   NewZone,
@@ -100,26 +100,35 @@ export const useMapStore = defineStore('map', () => {
     await Promise.all([users.load(), zones.load()])
   }
 
-  async function sendZone(method: 'POST' | 'PUT', path: string, zone: object) {
-    const answer = await apiSend<PresenceZone>(method, path, zone)
+  /** Saves a zone and returns it, or null if the hub responds only "OK". */
+  async function sendZone(
+    method: 'POST' | 'PUT',
+    path: string,
+    zone: object,
+  ): Promise<PresenceZone | null> {
+    const answer = nullIfNoRecord(await apiSend(method, path, zone))
+    if (answer === null) return null
     if (!isRecord(answer)) throw new Error('Unexpected response from the hub')
-    return fillDefaults(answer, zoneDefaults)
+    return fillDefaults(answer as unknown as PresenceZone, zoneDefaults)
   }
 
-  const createZoneOnce = createOnce<NewZone, PresenceZone>({
+  const createZoneOnce = createOnce<NewZone, PresenceZone, PresenceZone | null>({
     existing: () => zones.list.value,
     read: readZones,
     create: (zone) => sendZone('POST', '/presence/zones', zone),
   })
   const createZone = (zone: NewZone): Promise<PresenceZone | null> =>
-    tryRequest('creating zone', () => zones.send(createZoneOnce(zone), zones.add))
+    tryRequest('creating zone', async () => {
+      const created = await zones.send(createZoneOnce(zone), zones.add)
+      return created ?? { ...zone, id: '' }
+    })
 
   const updateZone = (id: string, fields: ZoneChange): Promise<PresenceZone | null> =>
-    tryRequest('updating zone', () =>
-      zones.send(sendZone('PUT', apiPath`/presence/zones/${id}`, fields), (updated) =>
-        zones.update(id, () => updated),
-      ),
-    )
+    tryRequest('updating zone', async () => {
+      const request = sendZone('PUT', apiPath`/presence/zones/${id}`, fields)
+      const updated = await zones.send(request, (zone) => zones.update(id, zone ?? fields))
+      return updated ?? { ...zoneDefaults, ...zones.get(id), ...fields, id }
+    })
 
   async function deleteZone(id: string): Promise<boolean> {
     const isDone = await tryRequest('deleting zone', async () => {

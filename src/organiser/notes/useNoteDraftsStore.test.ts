@@ -127,7 +127,7 @@ test.each(['known', 'unknown at first'])(
 
 test('a note that was deleted on another device is created again when it is saved', async () => {
   const { save, draftOf } = useNoteDraftsStore()
-  const note = await createNote({ title: 'Paint', content: 'White', shared: false })
+  const note = (await createNote({ title: 'Paint', content: 'White', shared: false }))!
   const draft = draftOf(note)
   draft.form.content = 'Blue'
   await deleteNote(note.id)
@@ -139,6 +139,16 @@ test('a note that was deleted on another device is created again when it is save
   expect(await save(draft)).toBe(false)
   expect(await save(draft)).toBe(true)
   expect(await readNotes('Paint')).toMatchObject([{ id: draft.id, content: 'Blue' }])
+})
+
+test('a new note is saved once if the hub responds only "OK"', async () => {
+  const { save } = useNoteDraftsStore()
+  const draft = writeNote('Fetch the ladder')
+  hub.faults.confirm('POST /notes')
+  expect(await save(draft)).toBe(true)
+  draft.form.content = 'Fetch the long ladder'
+  expect(await save(draft)).toBe(true)
+  expect(await readNotes('ladder')).toMatchObject([{ id: draft.id, content: draft.form.content }])
 })
 
 test('text that is typed while an unsaved note is being sent is saved as well', async () => {

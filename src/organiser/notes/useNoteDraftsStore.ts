@@ -233,7 +233,7 @@ export const useNoteDraftsStore = defineStore('noteDrafts', () => {
       // If the user has signed out or changed to another home meanwhile, don't save the note in the
       // next user's name, or on another hub.
       if (!isSame()) throw new Error('Its author has signed out')
-      draft.id ??= findOwnNote(notes, draft.unanswered!)
+      draft.id ??= findOwnNote(notes, draft.unanswered!)?.id ?? null
       mergeHubVersion(draft, notes)
       if (draft.newerVersion)
         throw new Error('It was changed elsewhere in the meantime. Open it to choose a version.')
@@ -245,7 +245,9 @@ export const useNoteDraftsStore = defineStore('noteDrafts', () => {
       // If another device has deleted the note, create it again.
       if (id && !(await updateNote(id, sentForm))) draft.id = null
       if (!draft.id) {
-        const note = await createNote(sentForm)
+        const created = await createNote(sentForm)
+        const note = created ?? findOwnNote(await readNotes(), sentForm)
+        if (!note) throw new TypeError('Unexpected response from the hub')
         draft.id = note.id
         applyResponse(draft.form, sentForm, note)
         Object.assign(sentForm, formOf(note))
@@ -325,7 +327,7 @@ function isUnreachable(error: unknown): boolean {
   return error.status < 400 || [502, 503, 504].includes(error.status)
 }
 
-function findOwnNote(notes: Note[], form: NoteForm): string | null {
+function findOwnNote(notes: Note[], form: NoteForm): Note | undefined {
   const myId = useAuthStore().user?.id
-  return notes.find((note) => note.userId === myId && isSameForm(note, form))?.id ?? null
+  return notes.find((note) => note.userId === myId && isSameForm(note, form))
 }

@@ -3,7 +3,7 @@ import { latestWins } from '@/core/async'
 import { onHubConnect } from '@/core/hubEvents'
 import { parseRecords, isRecord } from '@/core/parseRecords'
 import { onSessionEnd, sameSession } from '@/core/session'
-import { apiJson, apiSend } from '@/core/transport'
+import { apiJson, apiSend, nullIfNoRecord } from '@/core/transport'
 
 /**
  * A value that a store loads from the hub. If several requests overlap, only the response to the
@@ -57,19 +57,19 @@ export function createListLoader<T extends { id: string }>(
   const load = () => state.load(path, (answer) => parseRecords<T>(answer, 'id').map(parseRecord))
 
   /**
-   * True if a change has failed and the list hasn't been loaded again yet. The list may then be
-   * wrong: the hub may have made the change although its response got lost, or another user may
-   * have changed the record. The hub sends no event for either.
+   * True if a change has failed, or its response had no record, and the list hasn't been loaded
+   * again yet. The list may then be wrong: the hub may have made the change although its response
+   * got lost, or another user may have changed the record. The hub sends no event for either.
    */
   let needsReload = false
-  async function reloadAfterFailure() {
+  async function reloadOutdated() {
     needsReload = true
     await load().then(
       () => (needsReload = false),
       () => {},
     )
   }
-  onHubConnect(() => needsReload && void reloadAfterFailure())
+  onHubConnect(() => needsReload && void reloadOutdated())
 
   async function send(
     method: 'POST' | 'PUT' | 'DELETE',
@@ -79,11 +79,15 @@ export function createListLoader<T extends { id: string }>(
   ): Promise<T> {
     const isSameSession = sameSession()
     const answer = await apiSend<T>(method, requestPath, body).catch((error) => {
-      if (isSameSession()) void reloadAfterFailure()
+      if (isSameSession()) void reloadOutdated()
       throw error
     })
-    if (isSameSession() && isRecord(answer)) setData(apply(parseRecord(answer as T)))
-    else if (isSameSession() && method === 'DELETE') setData(apply(answer))
+    const record = nullIfNoRecord(answer)
+    if (!isSameSession()) return answer
+    if (method === 'DELETE') setData(apply(answer))
+    else if (isRecord(record)) setData(apply(parseRecord(record as T)))
+    // Some hubs respond only "OK". Wait for the list, because a form may need the new record's id.
+    else await reloadOutdated()
     return answer
   }
 

@@ -4,7 +4,7 @@ import { apiPath, withQuery } from '@/core/apiPath'
 import { onHubEvent } from '@/core/hubEvents'
 import { parseRecords, isRecord, fillDefaults } from '@/core/parseRecords'
 import { sameSession } from '@/core/session'
-import { apiSend } from '@/core/transport'
+import { apiSend, nullIfNoRecord } from '@/core/transport'
 import { withNumbers } from './amounts'
 import { createListLoader, createLoader } from './createLoader'
 import type {
@@ -42,7 +42,7 @@ export const useEnergyStore = defineStore('energy', () => {
 
   async function saveConfig(newConfig: EnergyConfig): Promise<void> {
     const isSameSession = sameSession()
-    const answer = parseConfig(await apiSend('PUT', '/energy/config', newConfig))
+    const answer = parseConfig(nullIfNoRecord(await apiSend('PUT', '/energy/config', newConfig)))
     if (isSameSession()) config.setData(answer ?? newConfig)
   }
 

@@ -2,7 +2,7 @@ import { ref, shallowRef } from 'vue'
 import { apiPath } from '@/core/apiPath'
 import { createOnce } from '@/core/createOnce'
 import { onHubConnect } from '@/core/hubEvents'
-import { apiDelete, apiJson, apiSend } from '@/core/transport'
+import { apiDelete, apiJson, apiSend, nullIfNoRecord } from '@/core/transport'
 import type { Point3d } from '../placement'
 
 export interface ViewpointSettings {
@@ -70,8 +70,10 @@ export function useBimViewpoints(dashboardId: () => string) {
 
   async function create(draft: NewViewpoint): Promise<Viewpoint | null> {
     return attempt('Failed to create viewpoint', async () => {
-      const created = await add({ ...draft, sortOrder: viewpoints.value.length })
-      viewpoints.value = [...viewpoints.value, created]
+      const created = nullIfNoRecord(await add({ ...draft, sortOrder: viewpoints.value.length }))
+      // Some hubs respond only "OK", so load the list to show the new view.
+      if (created) viewpoints.value = [...viewpoints.value, created]
+      else await load()
       return created
     })
   }
