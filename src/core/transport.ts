@@ -155,8 +155,11 @@ export async function apiSend<T = unknown>(
  * Returns the hub's response to a change, or null if the hub only confirms the change by
  * `{ success: true }` instead of sending the record. For "OK", `apiSend` has returned null already.
  */
-export const nullIfNoRecord = <A>(answer: A): A =>
-  JSON.stringify(answer) === '{"success":true}' ? (null as A) : answer
+export function nullIfNoRecord<A>(answer: A): A {
+  const fields = Object.entries(answer ?? {})
+  const isConfirmation = fields.length === 1 && fields[0]!.join() === 'success,true'
+  return isConfirmation ? (null as A) : answer
+}
 
 /** True if the hub has accepted a request with plain text, not with HTML or broken JSON. */
 const isPlainTextSuccess = (error: unknown): boolean =>
