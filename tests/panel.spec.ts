@@ -98,7 +98,8 @@ test('a swipe turns the page or sets a slider, and switches no device', async ({
     expect(commands()).toEqual([])
   }
 
-  await finger.swipe(await middleOf(page.locator('span[data-slide]')), 70, 15)
+  const dial = (await page.getByRole('slider', { name: 'Target temperature' }).boundingBox())!
+  await finger.swipe({ x: dial.x + dial.width * 0.1, y: dial.y + dial.height / 2 }, 70, 15)
   await expect.poll(() => commands().length).toBeGreaterThan(0)
   await expect(page).toHaveURL(/hall-panel-2$/)
 
