@@ -261,6 +261,23 @@ test('a second tap on “+ Add” doesn’t delete a time at which the house is 
   await expect(times).toHaveCount(before + 2)
 })
 
+test('a menu that a right-click opens can be used at once', async ({ page, hub }) => {
+  await signIn(page, hub)
+  await page.goto('/dashboards')
+  const dashboards = page.getByRole('navigation', { name: 'Dashboards' })
+  const [x, y] = await middleOf(dashboards.getByRole('link').first())
+  await page.mouse.click(x, y, { button: 'right' })
+  const edit = page.getByRole('button', { name: 'Edit', exact: true }).last()
+  await expect(edit).toBeFocused()
+  // `page.mouse.click` would move the mouse first, which ends a double press in these tests.
+  const browser = await page.context().newCDPSession(page)
+  for (const type of ['mousePressed', 'mouseReleased'] as const) {
+    const press = { type, x: x + 12, y: y - 12, button: 'left', clickCount: 1 } as const
+    await browser.send('Input.dispatchMouseEvent', press)
+  }
+  await expect(page.getByRole('dialog')).toBeVisible()
+})
+
 test('a second tap on a delete button doesn’t delete the next row', async ({ page, hub }) => {
   await signIn(page, hub)
   await page.goto('/settings/energy')

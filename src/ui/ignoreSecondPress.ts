@@ -109,7 +109,8 @@ if (typeof window !== 'undefined') {
   window.addEventListener('click', byUser(onClick), passive)
   for (const type of ['pointerdown', 'pointerup', 'mousedown', 'mouseup', 'click'] as const)
     window.addEventListener(type, byUser(block), { capture: true })
-  // After a key, a drag or a swipe, the next press is a first one again.
-  for (const type of ['keydown', 'pointercancel'])
+  // After a key, a drag or a swipe, the next press is a first one again. So is the one after a
+  // right-click or long press: it may choose from the menu that has opened under the pointer.
+  for (const type of ['keydown', 'pointercancel', 'contextmenu'])
     window.addEventListener(type, forgetPress, passive)
 }
