@@ -30,7 +30,8 @@ test('a note is written', async ({ user }) => {
   await user.fill('Title', 'Paint')
   await user.fill('Content', 'Two litres of white')
   await user.press('Save')
-  await user.seesNoMore('Save')
+  // The dialog stays open, and its title changes once the hub has the note.
+  await user.sees('Edit Note')
   await user.sees('Two litres of white')
 })
 

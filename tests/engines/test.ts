@@ -72,10 +72,6 @@ export class User {
     await this.placeOf(text, false)
   }
 
-  async seesNoMore(text: string) {
-    await expect.poll(() => this.browser.evaluate(findInSight, text, false), text).toBeNull()
-  }
-
   private async placeOf(name: string, pressable: boolean) {
     let place = { x: 0, y: 0 }
     await expect(async () => {
