@@ -103,11 +103,12 @@ test('pictures are found although their URLs get a new token with each response'
   const scope = effectScope()
   const open = () => scope.run(() => useStatusPictures(normalizeDevice(device)))!
 
-  device.statusThumbnailUrls = ['/low?token=1', '/high?token=1']
+  const emptyPlace = null as unknown as string
+  device.statusThumbnailUrls = [emptyPlace, '/low?token=1', '/high?token=1']
   let pictures = open()
-  device.statusThumbnailUrls = ['/low?token=2', '/high?token=2']
-  await pictures.remove({ url: '/high?token=1', index: 1 })
-  expect(device.statusThumbnailUrls).toEqual(['/low?token=2'])
+  device.statusThumbnailUrls = [emptyPlace, '/low?token=2', '/high?token=2']
+  await pictures.remove({ url: '/high?token=1', index: 2 })
+  expect(device.statusThumbnailUrls).toEqual([emptyPlace, '/low?token=2'])
 
   device.statusThumbnailUrls = ['/picture?id=1', '/picture?id=2']
   pictures = open()

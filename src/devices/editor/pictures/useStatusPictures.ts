@@ -144,15 +144,15 @@ export function useStatusPictures(device: Device) {
 /**
  * Returns a function that returns what identifies a picture in these lists. This is its URL without
  * the query, because some hubs put a new token into the query with each response. If the pictures of
- * a list differ only in their queries, it is the whole URL.
+ * a list differ only in their queries, it is the whole URL. Some hubs send null for an empty place.
  */
-function pictureKeys(...lists: string[][]): (url: string) => string {
-  const withoutQuery = (url: string) => url.split('?')[0]!
+function pictureKeys(...lists: (string | null)[][]) {
+  const withoutQuery = (url: string | null) => url?.split('?')[0]
   const isUnique = lists.every((urls) => {
     const keys = urls.filter(Boolean).map(withoutQuery)
     return new Set(keys).size === keys.length
   })
-  return isUnique ? withoutQuery : (url) => url
+  return isUnique ? withoutQuery : (url: string | null) => url
 }
 
 /** Returns null if the picture can't be loaded. */
