@@ -58,6 +58,12 @@ test.each([
   await vi.waitFor(() => expect(text()).toBe(edited))
 })
 
+test('text that is moved out of a code block keeps its line breaks', async () => {
+  const { editor, text } = await open('<pre><code>a\n\n  b</code></pre>')
+  editor.chain().setTextSelection(2).toggleBulletList().run()
+  await vi.waitFor(() => expect(text()).toContain('<li><p>a<br><br>  b</p></li>'))
+})
+
 test('a click into a note doesn’t change its HTML', async () => {
   const stored = '<ul>\n  <li>Milk</li>\n</ul>'
   const { editor, text } = await open(stored)

@@ -104,13 +104,25 @@ const PICTURE_START = '<img src="'
  */
 export function noteHtml(content: Content): string {
   const addresses: string[] = []
-  const withoutAddresses = new Transform(content)
-  content.descendants(({ type, attrs }, position) => {
-    if (type.name !== Picture.name) return
-    addresses.push(escapeHtml(attrs.src))
-    withoutAddresses.setNodeAttribute(position, 'src', '')
+  const { schema } = content.type
+  const changed = new Transform(content)
+  content.descendants(({ type, attrs, text, marks }, position, parent) => {
+    if (type.name === Picture.name) {
+      addresses.push(escapeHtml(attrs.src))
+      changed.setNodeAttribute(position, 'src', '')
+    }
+    // Text that was moved out of a code block still has its line breaks. See `hasOwnWhitespace`.
+    if (text?.includes('\n') && !parent?.type.spec.code) {
+      const parts = text.split(/(\n)/).filter(Boolean)
+      const nodes = parts.map((part) =>
+        part === '\n'
+          ? schema.linebreakReplacement!.create(null, null, marks)
+          : schema.text(part, marks),
+      )
+      changed.replaceWith(position, position + text.length, nodes)
+    }
   })
-  return getHTMLFromFragment(withoutAddresses.doc.content, content.type.schema)
+  return getHTMLFromFragment(changed.doc.content, schema)
     .split(PICTURE_START)
     .reduce((before, after, index) => before + PICTURE_START + addresses[index - 1] + after)
 }
