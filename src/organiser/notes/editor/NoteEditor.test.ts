@@ -41,7 +41,11 @@ test.each([
     '<p>  2 eggs</p><pre><code>a\n  b</code></pre><p>250 g   flour</p>',
     '<p>  2 eggs</p><pre><code>a\n  b</code></pre><p>250 g   flour!</p>',
   ],
-  ['is kept in plain text', 'Eggs\n  brown', '<p>Eggs<br>  brown!</p>'],
+  [
+    'is kept in plain text',
+    'From <Ana@home.example>\nEggs\n  brown',
+    '<p>From <br>Eggs<br>  brown!</p>',
+  ],
   [
     'isn’t added by the indented HTML of other programs',
     '<ul>\r\n    <li>Eggs\r\n        <ul>\r\n            <li>brown</li>\r\n        </ul>\r\n    </li>\r\n</ul>\r\n<p>Milk<br />\r\nFlour</p>',

@@ -82,6 +82,9 @@ export const noteExtensions = [
   PastedTables,
 ]
 
+/** Plain text can also contain something that looks like an element, such as "<anna@home.example>". */
+const LINE_ELEMENTS = 'br, p, div, li, td, pre, blockquote, h1, h2, h3, h4, h5, h6'
+
 /**
  * Returns true if repeated spaces and indentation belong to a note's text, as in notes that were
  * written here and in plain text. The HTML of other programs can have line breaks and indentation
@@ -90,7 +93,7 @@ export const noteExtensions = [
  */
 export function hasOwnWhitespace(html: string): boolean {
   const { body } = new DOMParser().parseFromString(`<body>${html}`, 'text/html')
-  if (!body.firstElementChild) return true
+  if (!body.querySelector(LINE_ELEMENTS)) return true
   for (const codeBlock of body.querySelectorAll('pre')) codeBlock.remove()
   return !/[\r\n]/.test(body.textContent)
 }
