@@ -51,6 +51,11 @@ test.each([
     '<ul>\r\n    <li>Eggs\r\n        <ul>\r\n            <li>brown</li>\r\n        </ul>\r\n    </li>\r\n</ul>\r\n<p>Milk<br />\r\nFlour</p>',
     '<ul><li><p>Eggs</p><ul><li><p>brown</p></li></ul></li></ul><p>Milk<br>Flour!</p>',
   ],
+  [
+    'between the rows of a table separates lines',
+    '<table>\n  <tr>\n    <td>Eggs</td>\n    <td>6</td>\n  </tr>\n  <tr>\n    <td>Milk</td>\n    <td>2</td>\n  </tr>\n</table>',
+    '<p>Eggs \u20036</p><p>Milk \u20032!</p>',
+  ],
 ])('white space %s', async (_, stored, edited) => {
   const { editor, text, wrapper } = await open(stored)
   const appendMark = () => editor.commands.insertContentAt(editor.state.doc.content.size - 1, '!')

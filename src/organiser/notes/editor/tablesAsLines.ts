@@ -3,7 +3,7 @@ const GAP = '\u2003'
 const BLOCKS = 'p, div, li, h1, h2, h3, h4, h5, h6, pre, img, table'
 
 /**
- * Converts tables in pasted HTML to lines, because notes can't have tables. Each row becomes a line
+ * Converts the tables of other programs to lines, because notes can't have tables. Each row becomes a line
  * with gaps between the cells. A cell that holds more than one line becomes a block of its own.
  */
 export function tablesAsLines(html: string): string {
