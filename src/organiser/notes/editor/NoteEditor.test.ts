@@ -38,7 +38,7 @@ test('undo doesn’t revert changes that came from the hub', async () => {
 test.each([
   [
     'is kept in notes that were written here',
-    '<p>  2 eggs</p><pre><code>a\n  b</code></pre><p>250 g   flour</p>',
+    '<p>  2 eggs</p><pre><code>a\n  b</code></pre><p>250 g   flour</p>\n',
     '<p>  2 eggs</p><pre><code>a\n  b</code></pre><p>250 g   flour!</p>',
   ],
   [

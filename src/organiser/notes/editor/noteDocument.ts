@@ -92,7 +92,7 @@ const LINE_ELEMENTS = 'br, p, div, li, td, pre, blockquote, h1, h2, h3, h4, h5, 
  * has line breaks only in code blocks.
  */
 export function hasOwnWhitespace(html: string): boolean {
-  const { body } = new DOMParser().parseFromString(`<body>${html}`, 'text/html')
+  const { body } = new DOMParser().parseFromString(`<body>${html.trim()}`, 'text/html')
   if (!body.querySelector(LINE_ELEMENTS)) return true
   for (const codeBlock of body.querySelectorAll('pre')) codeBlock.remove()
   return !/[\r\n]/.test(body.textContent)
