@@ -239,6 +239,8 @@ test('a remote control moves through a television’s screens, and leaves them w
     payload: { text: 'Dinner is ready' },
   })
   await expect(page.getByRole('alert')).toContainText('Dinner is ready')
+  // An announcement ignores keys and clicks for a moment.
+  await page.getByRole('button', { name: 'Dismiss' }).click({ trial: true })
   await keys('ArrowDown')
   await expect(focused).toHaveText('Dismiss')
   await keys('Enter')
