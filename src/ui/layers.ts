@@ -2,10 +2,11 @@ import { onScopeDispose, shallowReactive, watch, type WatchSource } from 'vue'
 
 interface Layer {
   close(): void
+  isPartOfPage?: boolean
 }
 
 /**
- * Everything open that lies on top of the page, such as dialogs and menus. The last one is on top.
+ * Everything open that Back closes, such as dialogs and menus. The last one is on top.
  */
 export const layers = shallowReactive<Layer[]>([])
 
@@ -20,7 +21,7 @@ export function useCloseOnBack(
   close: () => void,
   isPartOfPage: boolean = false,
 ): void {
-  const layer = { close }
+  const layer = { close, isPartOfPage }
   const add = () => (isPartOfPage ? layers.unshift(layer) : layers.push(layer))
   const remove = () => {
     const at = layers.indexOf(layer)
