@@ -16,7 +16,7 @@ it('keys that follow an ignored one are ignored as well, so that “Down, Right,
   cover.style.pointerEvents = 'none'
   expect(isIgnored('ArrowRight', 1300)).toBe(true)
   expect(isIgnored('Enter', 1700)).toBe(true)
-  // Whoever goes on pressing "OK" doesn't have to wait any longer.
+  // If the user keeps pressing "OK", it counts now.
   expect(isIgnored('Enter', 1900)).toBe(false)
   expect(isIgnored('ArrowDown', 2500)).toBe(false)
   guard.unmount()
