@@ -218,3 +218,19 @@ test('an event becomes an all-day event by dragging if the hub responds only "OK
     expect(store.events.filter(({ title }) => title === 'Fair')).toMatchObject([moved]),
   )
 })
+
+test('dragging one occurrence to the all-day events leaves the others if the hub responds only "OK"', async () => {
+  const store = useCalendarStore()
+  await store.initialize()
+  await store.fetchEvents(new Date('2026-03-01'), new Date('2026-03-22'))
+  const recurrence = 'FREQ=WEEKLY'
+  const body = { calendarId: 'family', allDay: false, title: 'Rowing', recurrence, ...day }
+  await store.createEvent(body)
+  const events = () => store.events.filter(({ title }) => title === 'Rowing')
+  await vi.waitFor(() => expect(events()).toHaveLength(3))
+  const { id } = events()[1]!
+  hub.faults.confirm(`PATCH /calendar/${id.replace('@', '%40')}/move`)
+  expect(await store.moveEvent(id, '2026-03-10T00:00:00.000Z', null, true)).toBe(true)
+  await store.reread()
+  expect(events().filter(({ startAt }) => startAt.includes('T09'))).toHaveLength(2)
+})

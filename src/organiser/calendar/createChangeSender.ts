@@ -20,20 +20,20 @@ export function createChangeSender(reread: () => Promise<void>) {
 
   /**
    * Awaits a request and passes the response to `onSuccess`, which updates the store. Returns null
-   * if the request failed. Some hubs respond only "OK": `answer` is then null, and everything is
-   * loaded again instead.
+   * if the request failed. Some hubs respond only "OK": `answer` is then null, and if there is
+   * something to update, everything is loaded again instead.
    */
   async function awaitChange<T>(
     action: string,
     request: () => Promise<T>,
-    onSuccess: (answer: T) => void = () => {},
+    onSuccess?: (answer: T) => void,
   ): Promise<{ answer: T | null } | null> {
     const isSame = sameSession()
     try {
       const answer = nullIfNoRecord(await request())
       if (!isSame()) return null
-      if (answer === null) void reread()
-      else onSuccess(answer)
+      if (answer !== null) onSuccess?.(answer)
+      else if (onSuccess) void reread()
       return { answer }
     } catch (reason) {
       if (!isSame()) return null

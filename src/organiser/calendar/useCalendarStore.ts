@@ -294,7 +294,10 @@ export const useCalendarStore = defineStore('calendar', () => {
       triggerRef(events)
       return false
     }
-    const answer = result.answer ?? (oldEvent && { ...oldEvent, startAt, endAt })
+    // If the event repeats and the hub responds only "OK", the id of the moved occurrence isn't known.
+    // The second request would then change all other occurrences.
+    const movedEvent = oldEvent && !oldEvent.recurrence ? { ...oldEvent, startAt, endAt } : null
+    const answer = result.answer ?? movedEvent
     if (!answer || (answer.allDay ?? allDay) === allDay) return true
     const saved = await updateEvent(answer.id, bodyOfEvent({ ...answer, allDay }))
     if (!saved) replaceEvent(answer.id, answer)
