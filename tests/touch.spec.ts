@@ -107,6 +107,21 @@ test('on a phone a swipe on a large card scrolls the page, and a button shows th
   await expect(dialog.getByRole('button', { name: 'Cool', exact: true })).toBeVisible()
 })
 
+test('on a card without a title the button for the rest of the card doesn’t move the controls', async ({
+  page,
+  hub,
+}) => {
+  const { widgets } = hub.home.dashboards.find(({ id }) => id === 'home')!
+  const widget = widgets.find(({ widgetType }) => widgetType === 'device-control')!
+  Object.assign(widget.widgetConfig!, { compactMode: true })
+  await signIn(page, hub)
+  await page.goto('/dashboards/home')
+  const card = page.locator('section', { has: page.getByRole('slider') })
+  await expect(card.getByRole('button', { name: 'Device controls' })).toBeVisible()
+  const topOf = async (part: Locator) => (await part.boundingBox())!.y
+  expect((await topOf(card.getByRole('slider'))) - (await topOf(card))).toBeLessThan(30)
+})
+
 test('on a wall panel sliders follow the finger, unless the card is too low for them', async ({
   page,
   hub,
