@@ -144,6 +144,23 @@ test('on a wall panel sliders follow the finger, unless the card is too low for 
   expect(commands()).toEqual([])
 })
 
+test('on a player with a touch screen a swipe on a card’s dial sets nothing', async ({
+  page,
+  hub,
+}) => {
+  await pairPanel(page)
+  await page.addInitScript("top === self && localStorage.setItem('yavo_device_mode', 'play')")
+  await page.setViewportSize({ width: 1280, height: 800 })
+  await page.goto('/play/dashboards')
+  const dial = page.getByRole('slider')
+  await expect(dial).toBeVisible()
+  const { x, y, height } = (await dial.boundingBox())!
+  const before = await dial.inputValue()
+  await (await fingerOn(page)).swipe({ x: x + 8, y: y + height / 2 }, 0, -100)
+  await expect(dial).toHaveValue(before)
+  expect(hub.journal.entries.filter(({ path }) => path.endsWith('/control'))).toEqual([])
+})
+
 test('a swipe on live video turns the camera, and a swipe below it scrolls', async ({
   page,
   hub,
