@@ -1,12 +1,14 @@
 import { computed, getCurrentScope, onScopeDispose, ref } from 'vue'
 import { reasonOf } from '@/ui/useActions'
-import { singleFlight } from './async'
+import { singleFlight, withTimeout } from './async'
 import { hubOnline, onHubConnect } from './hubEvents'
 import { changeLog, recordList } from './recordList'
 import { onSessionEnd } from './session'
 import { ApiError, isHubUnavailable, nullIfNoRecord } from './transport'
 
 const RETRY_MS = 10_000
+/** A dialog closes only when `send` is done, so `send` waits no longer than this for the list. */
+const MAX_REREAD_MS = 3000
 
 const isRefused = (reason: unknown) =>
   reason instanceof ApiError && reason.status >= 400 && reason.status < 500
@@ -122,7 +124,7 @@ export function liveList<T extends object>(options: Options<T>) {
     })
     try {
       const answer = await log.send(request.then(nullIfNoRecord), storeUnlessCleared)
-      if (answer === null) await reread()
+      if (answer === null) await withTimeout(MAX_REREAD_MS, reread())
       return answer
     } catch (reason) {
       // Without a response, the hub may still have made the change, so load the list again.

@@ -203,7 +203,7 @@ describe('the transformer of a value', () => {
 
   it('keeps an empty row while another one is edited', async () => {
     const { form, model, type } = edit('enum')
-    const add = () => form.get('button').trigger('click')
+    const add = () => form.findAll('button').at(-1)!.trigger('click')
     await add()
     await add()
     expect(model.value).toBeUndefined()
