@@ -165,8 +165,14 @@ test('a notification is as large as the page, and the remote control can close i
   const title = page.getByRole('heading', { name: 'Water in the cellar' })
   await expect(title).toBeVisible()
   expect(await title.evaluate((element) => element.currentCSSZoom)).toBe(1.5)
-  await door.focus()
-  await press(page, 'ArrowRight', 'Enter')
+  const close = page.getByRole('button', { name: 'Close' })
+  // Repeat the key until the dashboard's cards are loaded, because they move the door's tile.
+  await expect(async () => {
+    await door.focus()
+    await press(page, 'ArrowRight')
+    await expect(close).toBeFocused({ timeout: 500 })
+  }).toPass()
+  await press(page, 'Enter')
   await expect(title).toBeHidden()
 })
 
