@@ -29,7 +29,7 @@ let press: Press | undefined
 let pressBefore: Press | undefined
 let isIgnored = false
 
-/** Returns the control at an element. Outside of all controls, it is the page or overlay. */
+/** Returns the control around an element, or the page or overlay if there is no control. */
 const controlAt = (element: Element | null) =>
   element && (element.closest(controlSelector) ?? element.closest('body > *'))
 
@@ -79,8 +79,9 @@ function forgetPress() {
 }
 
 /**
- * The place can also change while the second press is under way. After a finger's tap, the browser
- * looks only at the click for what lies there, so the click could even miss what the finger touched.
+ * Checks a press again at its click, because the page may have changed since `pointerdown`. On a
+ * touch screen, this matters for first presses too: the browser determines the target of the click
+ * only after the finger is lifted.
  */
 function onClick({ target, detail }: MouseEvent) {
   // A click by keyboard has a `detail` of 0.

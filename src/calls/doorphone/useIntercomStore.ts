@@ -49,8 +49,8 @@ type EndAction = 'reject' | 'hangup'
 
 const now = () => new Date().toISOString()
 /**
- * False if the tab was opened anew. Browsers can open the tabs of the last time again, together
- * with their `sessionStorage`.
+ * True after a reload. False if the tab was just opened, or restored by the browser: a restored tab
+ * also has its old `sessionStorage`, but another user may sit in front of it.
  */
 const wasReloaded = () =>
   performance

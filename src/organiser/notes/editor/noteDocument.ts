@@ -114,7 +114,8 @@ export function noteHtml(content: Content): string {
       addresses.push(escapeHtml(attrs.src))
       changed.setNodeAttribute(position, 'src', '')
     }
-    // Text that was moved out of a code block still has its line breaks. See `hasOwnWhitespace`.
+    // Text that was moved out of a code block still contains line breaks. Store them as `<br>`,
+    // because `hasOwnWhitespace` would take them for those of another program.
     if (text?.includes('\n') && !parent?.type.spec.code) {
       const parts = text.split(/(\n)/).filter(Boolean)
       const nodes = parts.map((part) =>

@@ -3,8 +3,9 @@ const GAP = '\u2003'
 const BLOCKS = 'p, div, li, h1, h2, h3, h4, h5, h6, pre, img, table'
 
 /**
- * Converts the tables of other programs to lines, because notes can't have tables. Each row becomes a line
- * with gaps between the cells. A cell that holds more than one line becomes a block of its own.
+ * Converts the tables of other programs to lines, because notes can't have tables. Each row becomes
+ * a line with gaps between the cells. A cell that holds more than one line becomes a block of its
+ * own.
  */
 export function tablesAsLines(html: string): string {
   const { body } = new DOMParser().parseFromString(html, 'text/html')
