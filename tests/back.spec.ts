@@ -250,9 +250,13 @@ test('Back asks before it discards what was typed, and keeps a dialog open while
   await page.getByRole('button', { name: 'Add Scene' }).click()
   const dialog = page.getByRole('dialog', { name: 'Add Scene' })
   await dialog.getByLabel('Scene Name').fill('Siesta')
+  const position = () => page.evaluate(() => (history.state as { position: number }).position)
+  const positionBefore = await position()
   await page.goBack()
   const question = page.getByRole('alertdialog', { name: 'Discard unsaved changes?' })
   await expect(question).toBeVisible()
+  // The app sends the browser forward again. A press of Back just then could be lost.
+  await expect.poll(position).toBe(positionBefore)
   await page.goBack()
   await expect(question).toBeHidden()
   await expect(dialog.getByLabel('Scene Name')).toHaveValue('Siesta')

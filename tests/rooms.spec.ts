@@ -110,6 +110,11 @@ test('the user’s own changes are shown even without events from the hub', asyn
   await page.getByRole('dialog').getByLabel('Area Name').fill('Tree House')
   await page.getByRole('button', { name: 'Create Area' }).click()
   await expect(main.getByRole('heading', { name: 'Tree House' })).toBeVisible()
+  // After a dialog on the first page, the app removes its spare history entry. This would cancel the
+  // loading of another page.
+  await expect
+    .poll(() => page.evaluate(() => Boolean((history.state as { isSpare?: true }).isSpare)))
+    .toBe(false)
 
   await page.goto('/devices')
   await page.getByPlaceholder('Search devices').fill('worktop')
