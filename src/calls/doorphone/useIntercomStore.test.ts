@@ -112,7 +112,7 @@ test('the device that has answered is in the call, even if the response was lost
   const call = await ringAt('front-door-camera')
   hub.faults.lose(`POST /intercom/calls/${call}/answer`)
   await intercom.answerCall(call)
-  expect([intercom.isInCall, intercom.isOwnCall]).toEqual([true, true])
+  expect([intercom.isInCall, intercom.hasAnswered(call)]).toEqual([true, true])
   // The response is lost. But the hub's list shows that the door was opened, so `openDoor` returns
   // true.
   hub.faults.lose(`POST /intercom/calls/${call}/door-open`)
@@ -129,7 +129,7 @@ test('the device that has answered is in the call, even if the response was lost
   await expect(intercom.answerCall(next)).rejects.toThrow()
   line.mockRestore()
   await loseConnection()
-  await until(() => intercom.isInCall && intercom.isOwnCall)
+  await until(() => intercom.isInCall && intercom.hasAnswered(next))
 })
 
 test('a user who answers or calls without a connection doesn’t join another user’s call later', async () => {
@@ -259,7 +259,7 @@ test('after the app was closed during a call, it joins again with its microphone
 
   intercom.$dispose()
   const reopened = await openTab()
-  expect([reopened.ongoingCall?.id, reopened.isOwnCall]).toEqual([call, true])
+  expect(reopened.ongoingCall?.id).toBe(call)
   expect([intercom.hasAnswered(call), reopened.hasAnswered(call)]).toEqual([true, false])
   reopened.$dispose()
   setActivePinia(pinia)
@@ -325,7 +325,7 @@ test('if the hub answers a door, all devices join, except those in another call'
   await until(() => intercom.hasAutoAnswer('garage-camera'))
   const call = await ringAt('garage-camera')
   await until(() => intercom.isInCall)
-  expect(intercom.isOwnCall).toBe(false)
+  expect(intercom.hasAnswered(call)).toBe(false)
   // Some hubs send the setting only in the camera's record.
   hub.faults.omit('GET /intercom/devices', 'sip_auto_answer')
   await loseConnection()
@@ -337,7 +337,7 @@ test('if the hub answers a door, all devices join, except those in another call'
   await intercom.answerCall(mine)
   await ringAt('garage-camera')
   await until(() => intercom.activeCall?.id === mine)
-  expect([intercom.isInCall, intercom.isOwnCall]).toEqual([true, true])
+  expect([intercom.isInCall, intercom.hasAnswered(mine)]).toEqual([true, true])
   Object.assign(garage(), { sip_auto_answer: false })
 })
 

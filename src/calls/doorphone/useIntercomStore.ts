@@ -1,4 +1,4 @@
-import { useTimeoutFn } from '@vueuse/core'
+import { until, useTimeoutFn } from '@vueuse/core'
 import { defineStore } from 'pinia'
 import { computed, ref, shallowRef } from 'vue'
 import type { StreamSource } from '@/cameras/whep'
@@ -7,24 +7,17 @@ import { latestWins, withTimeout } from '@/core/async'
 import { hubOnline, onHubConnect, onHubEvent } from '@/core/hubEvents'
 import { parseRecords, fillDefaults } from '@/core/parseRecords'
 import { onSessionEnd, sameSession } from '@/core/session'
-import { tabStorage, readStored, writeStored } from '@/core/storage'
 import { ApiError, apiJson, apiSend, isHubUnavailable } from '@/core/transport'
-import { askOtherTabs } from './askOtherTabs'
 import { doorphoneLists } from './doorphoneLists'
+import { trackOwnCall } from './ownCall'
 import type { IntercomCall } from './types'
 
-const OWN_CALL_KEY = 'yavo-door-call'
 const VIBRATION = [200, 100, 200]
 /**
  * The longest time for which the user has to wait for the hub. Without this limit, the browser can
  * take minutes to report that the hub is out of reach.
  */
 const TIMEOUT_MS = 5000
-/**
- * If the response to "Answer" or "Call" was lost, this device can still join the call for this
- * long. After that, the user no longer expects to be heard at the door.
- */
-const JOIN_WINDOW_MS = 30_000
 /** How far this device's clock may be ahead of the hub's. */
 const CLOCK_TOLERANCE_MS = 60_000
 /**
@@ -48,14 +41,6 @@ const callDefaults: Pick<IntercomCall, 'cameraName' | 'direction'> = {
 type EndAction = 'reject' | 'hangup'
 
 const now = () => new Date().toISOString()
-/**
- * True after a reload. False if the tab was just opened, or restored by the browser: a restored tab
- * also has its old `sessionStorage`, but another user may sit in front of it.
- */
-const wasReloaded = () =>
-  performance
-    .getEntriesByType('navigation')
-    .some((entry) => 'type' in entry && entry.type === 'reload')
 const isRingingCall = ({ status, direction }: IntercomCall) =>
   status === 'ringing' && direction === 'inbound'
 
@@ -68,52 +53,30 @@ const readCalls = async () =>
  * turns it on.
  */
 export const useIntercomStore = defineStore('intercom', () => {
-  const activeCall = shallowRef<IntercomCall | null>(null)
-  const streamEndpoint = shallowRef<StreamSource | null>(null)
+  /**
+   * The calls that this tab shows: those that ring, the newest first, and the one that the tab is
+   * in. Each event replaces the list, even if it changes nothing. So a list that was requested from
+   * the hub is outdated if `calls` isn't the same list as before the request.
+   */
+  const calls = shallowRef<IntercomCall[]>([])
   const doorOpening = ref(false)
   const error = ref<string | null>(null)
   const answeringCallId = ref<string | null>(null)
   const doorphones = doorphoneLists(error)
+  const { ownCall, setOwnCall, expectCall, findExpectedCall, stopExpecting } = trackOwnCall()
 
+  /** The call that needs the user's attention: a ringing one, or else the one that the tab is in. */
+  const activeCall = computed(() => calls.value.find(isRingingCall) ?? calls.value[0] ?? null)
+  /** The call that was answered and still goes on, also while another door is ringing. */
+  const ongoingCall = computed(() => calls.value.find(({ status }) => status === 'active') ?? null)
+  const streamEndpoint = computed(() => ownCall.value?.stream ?? null)
   const isAnsweringCall = computed(() => answeringCallId.value !== null)
   const isInCall = computed(() => activeCall.value?.status === 'active')
-  const hasIncomingCall = computed(
-    () => activeCall.value !== null && isRingingCall(activeCall.value),
-  )
-
-  const interruptedCall = shallowRef<IntercomCall | null>(null)
-  /**
-   * The call that was answered and still goes on. If another door rings during this call,
-   * `activeCall` becomes the ringing call, and `interruptedCall` holds this one.
-   */
-  const ongoingCall = computed(() => (isInCall.value ? activeCall.value : interruptedCall.value))
+  const hasIncomingCall = computed(() => calls.value.some(isRingingCall))
 
   /** True after `initialize`. Until then events are ignored, because nobody is signed in. */
   let isInitialized = false
   let deviceLoad = Promise.resolve()
-  /**
-   * The id of the call that the user has answered or placed in this tab. It is stored, so that the
-   * tab is still in the call after a reload.
-   */
-  const answeredCallId = ref(wasReloaded() ? readStored(OWN_CALL_KEY, tabStorage) : null)
-  /** The id of the call that this tab is in: `answeredCallId`, or a call that it has joined again. */
-  const ownCallId = ref(answeredCallId.value)
-  /**
-   * True if there may be further calls besides `activeCall`. They are loaded once `activeCall` is
-   * answered or over.
-   */
-  let hasOtherCalls = false
-  /**
-   * Set if this tab has answered or placed a call and the response was lost. If the request did
-   * reach the hub, `matches` recognises the call in the hub's list, and this tab joins the call.
-   */
-  let unconfirmedCall: { matches: (call: IntercomCall) => boolean; expiresAt: number } | null = null
-  /**
-   * The id of the call that this device was in when the app was closed. If the call still goes on,
-   * and no other tab is in it, this tab joins it. The microphone is off then, because another user
-   * may have opened the app.
-   */
-  let closedCallId = ownCallId.value ? null : readStored(OWN_CALL_KEY)
   /**
    * The id of the latest call that was answered on another device. `callDevice` mustn't mistake it
    * for a call that this tab has placed.
@@ -124,89 +87,53 @@ export const useIntercomStore = defineStore('intercom', () => {
    * sent again when the hub is back, see `sendEndings`.
    */
   const unsentEndings = new Map<string, EndAction>()
-  /**
-   * Counts the changes of calls. If a call changes while the hub's list is being requested, the
-   * list is outdated and is requested again.
-   */
-  let changeCount = 0
   const callLoads = latestWins()
   let newestLoad = Promise.resolve()
 
-  const isOwnCall = computed(() => activeCall.value?.id === ownCallId.value)
-  /**
-   * True if the user has answered or placed the call in this tab. Otherwise the tab has joined the
-   * call by itself, and the microphone stays off until the user turns it on.
-   */
-  const hasAnswered = (callId: string) => callId === answeredCallId.value
-  const isInOtherTab = askOtherTabs((callId) => callId === ownCallId.value)
+  const isOwnCall = (callId: string) => callId === ownCall.value?.id
   /**
    * True if this device joins a call without a tap, because the hub answers the doorphone by
    * itself. A tab that is in a call of its own doesn't join.
    */
   const joinsAutomatically = ({ cameraId, direction }: IntercomCall) =>
-    !ownCallId.value && direction === 'inbound' && doorphones.hasAutoAnswer(cameraId)
+    !ownCall.value && direction === 'inbound' && doorphones.hasAutoAnswer(cameraId)
 
-  const isActiveCall = (callId: string) => activeCall.value?.id === callId
+  const findCall = (callId: string) => calls.value.find(({ id }) => id === callId)
 
-  function setActiveCall(call: IntercomCall | null) {
-    changeCount++
-    activeCall.value = call
-    streamEndpoint.value = null
-    if (call && isRingingCall(call)) ringTimeout.start(call.id)
-    else ringTimeout.stop()
-  }
-
-  /**
-   * Called when a call has been ringing for too long. Removes the call only if the hub is offline,
-   * because then the event for the call's end may have been missed.
-   */
-  function removeMissedCall(callId: string) {
-    if (hasIncomingCall.value && !hubOnline.value) removeCall(callId)
-  }
-  const ringTimeout = useTimeoutFn(removeMissedCall, MAX_RING_MS, { immediate: false })
-
-  const clearActiveCall = () => setActiveCall(null)
-
-  function updateActiveCall(callId: string, changes: Partial<IntercomCall>) {
-    changeCount++
-    if (activeCall.value && isActiveCall(callId))
-      activeCall.value = { ...activeCall.value, ...changes }
-  }
-
-  function setOwnCall(callId: string | null, isAnswered = false) {
-    ownCallId.value = callId
-    answeredCallId.value = isAnswered ? callId : null
-    interruptedCall.value = null
-    closedCallId = null
-    writeStored(OWN_CALL_KEY, answeredCallId.value, tabStorage)
-    writeStored(OWN_CALL_KEY, callId)
-  }
-
-  /**
-   * Joins a call that the user has answered or placed. If the tab was in a call with another door,
-   * that call is ended.
-   */
-  function joinCall(callId: string) {
-    const previousCallId = ownCallId.value
-    setOwnCall(callId, true)
-    if (previousCallId && previousCallId !== callId) void rejectOrHangUp('hangup', previousCallId)
-  }
-
-  function markAnswered(callId: string) {
-    updateActiveCall(callId, { status: 'active', answeredAt: now() })
-    // Another door may still be ringing. If so, show its call now.
-    if (hasOtherCalls) void loadActiveCalls()
+  function updateCall(callId: string, changes: Partial<IntercomCall>) {
+    calls.value = calls.value.map((call) => (call.id === callId ? { ...call, ...changes } : call))
   }
 
   /** Removes a call that has ended or was answered on another device. */
   function removeCall(callId: string) {
-    changeCount++
-    if (callId === ownCallId.value) setOwnCall(null)
-    if (callId === interruptedCall.value?.id) interruptedCall.value = null
-    if (!isActiveCall(callId)) return
-    clearActiveCall()
-    if (hasOtherCalls) void loadActiveCalls()
+    if (isOwnCall(callId)) setOwnCall(null)
+    calls.value = calls.value.filter(({ id }) => id !== callId)
   }
+
+  /** Joins a call. If the tab was in a call with another door, that call is ended. */
+  function joinCall(call: IntercomCall, isAnswered: boolean, stream?: StreamSource) {
+    const previousId = ownCall.value?.id
+    if (previousId && previousId !== call.id) {
+      removeCall(previousId)
+      void rejectOrHangUp('hangup', previousId)
+    }
+    setOwnCall({ id: call.id, isAnswered, stream })
+    calls.value = [call, ...calls.value.filter(({ id }) => id !== call.id)]
+  }
+
+  function clearActiveCall() {
+    setOwnCall(null)
+    calls.value = []
+  }
+
+  /**
+   * Called when a door has been ringing for too long. Removes the call only if the hub is offline,
+   * because then the event for the call's end may have been missed.
+   */
+  function removeMissedCalls() {
+    if (!hubOnline.value) calls.value = calls.value.filter((call) => !isRingingCall(call))
+  }
+  const ringTimeout = useTimeoutFn(removeMissedCalls, MAX_RING_MS, { immediate: false })
 
   async function initialize() {
     isInitialized = true
@@ -223,40 +150,28 @@ export const useIntercomStore = defineStore('intercom', () => {
   async function syncCalls(): Promise<void> {
     retry.stop()
     const isLatest = callLoads()
-    const initialChangeCount = changeCount
+    const callsBefore = calls.value
     try {
-      const calls = await readCalls()
-      if (!calls.every(isRingingCall)) await deviceLoad
-      const closedCall = calls.find(({ id }) => id === closedCallId)
-      const canRejoin = closedCall !== undefined && !(await isInOtherTab(closedCall.id))
+      const hubCalls = await readCalls()
+      if (!hubCalls.every(isRingingCall)) await deviceLoad
+      const expected = await findExpectedCall(hubCalls)
+      // While "Answer" is being sent, the list may still show the call as ringing.
+      await until(answeringCallId).toBeNull()
       if (!isLatest()) return await newestLoad
-      if (initialChangeCount !== changeCount) return await loadActiveCalls()
-      // Ignore this list while "Answer" is being sent. The list may still show the call as ringing,
-      // and the response to "Answer" will be newer.
-      if (answeringCallId.value) return
-      const confirmedCall =
-        unconfirmedCall &&
-        Date.now() < unconfirmedCall.expiresAt &&
-        calls.find(unconfirmedCall.matches)
-      unconfirmedCall = null
-      if (confirmedCall) joinCall(confirmedCall.id)
-      else if (canRejoin && closedCallId) setOwnCall(closedCallId)
-      closedCallId = null
-      if (ownCallId.value && !calls.some(({ id }) => id === ownCallId.value)) setOwnCall(null)
-      const openCalls = calls.filter(
-        (call) => call.id === ownCallId.value || isRingingCall(call) || joinsAutomatically(call),
+      if (calls.value !== callsBefore) return await loadActiveCalls()
+      stopExpecting()
+      if (expected) joinCall(expected.call, expected.isAnswered)
+      if (ownCall.value && !hubCalls.some(({ id }) => isOwnCall(id))) setOwnCall(null)
+      const openCalls = hubCalls.filter(
+        (call) => isOwnCall(call.id) || isRingingCall(call) || joinsAutomatically(call),
       )
-      const talks = openCalls.filter(({ status }) => status === 'active')
-      interruptedCall.value =
-        talks.find(({ id }) => id === ongoingCall.value?.id) ?? talks[0] ?? null
-      const currentCall = openCalls.find(({ id }) => isActiveCall(id))
-      const ringingCall = openCalls.find(isRingingCall)
-      // If another door is ringing, it becomes the `activeCall`, and the current call continues as
-      // `interruptedCall`.
-      if (currentCall && !(ringingCall && talks.includes(currentCall)))
-        updateActiveCall(currentCall.id, currentCall)
-      else setActiveCall(ringingCall ?? openCalls[0] ?? null)
-      hasOtherCalls = openCalls.length > 1
+      // Keep the order, so that a ringing call that the user sees isn't replaced by another one.
+      const knownCalls = calls.value.flatMap((call) =>
+        openCalls.filter(({ id }) => id === call.id).map((update) => ({ ...call, ...update })),
+      )
+      const newCalls = openCalls.filter(({ id }) => !findCall(id))
+      calls.value = [...knownCalls, ...newCalls]
+      ringTimeout.start()
     } catch (reason) {
       if (!isLatest()) return
       console.error('[IntercomStore] Error loading active calls:', reason)
@@ -266,14 +181,11 @@ export const useIntercomStore = defineStore('intercom', () => {
     }
   }
 
-  function expectLostCall(matches: (call: IntercomCall) => boolean) {
-    unconfirmedCall = { matches, expiresAt: Date.now() + JOIN_WINDOW_MS }
-  }
-
   /** Throws if the call couldn't be answered. */
   async function answerCall(callId: string) {
     const isSame = sameSession()
     const wasOnline = hubOnline.value
+    const tappedAt = Date.now()
     answeringCallId.value = callId
     error.value = null
     try {
@@ -281,9 +193,11 @@ export const useIntercomStore = defineStore('intercom', () => {
       const answer = await apiSend<{ streamEndpoint?: StreamSource } | null>('POST', path)
       if (!isSame()) return
       answeringCallId.value = null
-      streamEndpoint.value = answer?.streamEndpoint ?? null
-      joinCall(callId)
-      markAnswered(callId)
+      // The call may have ended while the response was on its way.
+      const call = findCall(callId)
+      if (!call) return
+      const answeredCall: IntercomCall = { ...call, status: 'active', answeredAt: now() }
+      joinCall(answeredCall, true, answer?.streamEndpoint)
     } catch (reason) {
       if (!isSame()) return
       answeringCallId.value = null
@@ -291,7 +205,7 @@ export const useIntercomStore = defineStore('intercom', () => {
       // If the hub was already out of reach at the tap, the request didn't get there. If the call is
       // active later, another user has answered it.
       if (wasOnline && isHubUnavailable(reason)) {
-        expectLostCall(({ id, status }) => id === callId && status === 'active')
+        expectCall(tappedAt, ({ id, status }) => id === callId && status === 'active')
       }
       // Check the hub's list before reporting a failure. The call is active all the same if only
       // the response was lost, or if the hub has answered the door by itself.
@@ -315,7 +229,7 @@ export const useIntercomStore = defineStore('intercom', () => {
       if (reason instanceof ApiError) {
         // The hub may have refused because the call is already over. Load the calls to find out.
         await loadActiveCalls()
-        return !isActiveCall(callId)
+        return !findCall(callId)
       }
       // The hub is out of reach. Close the call here anyway, and tell the hub when it is back.
       unsentEndings.set(callId, action)
@@ -347,7 +261,7 @@ export const useIntercomStore = defineStore('intercom', () => {
       const path = apiPath`/intercom/calls/${callId}/door-open`
       const answer = await apiSend<{ success?: boolean } | null>('POST', path)
       if (answer?.success !== true) throw new Error('The hub did not open the door')
-      updateActiveCall(callId, { doorOpened: true })
+      updateCall(callId, { doorOpened: true })
       return true
     } catch (reason) {
       console.error('[IntercomStore] Error opening door:', reason)
@@ -364,8 +278,8 @@ export const useIntercomStore = defineStore('intercom', () => {
   async function callDevice(cameraId: string): Promise<IntercomCall | null> {
     const isSame = sameSession()
     const wasOnline = hubOnline.value
-    const initialChangeCount = changeCount
-    const earliestStart = Date.now() - CLOCK_TOLERANCE_MS
+    const callsBefore = calls.value
+    const tappedAt = Date.now()
     const previousAnsweredId = answeredElsewhereId
     try {
       const answer = await apiSend<{ callId: string } & Partial<IntercomCall>>(
@@ -383,9 +297,8 @@ export const useIntercomStore = defineStore('intercom', () => {
         status: answer.status ?? 'ringing',
         startedAt: now(),
       }
-      const isOutdated = initialChangeCount !== changeCount
-      joinCall(call.id)
-      setActiveCall(call)
+      const isOutdated = calls.value !== callsBefore
+      joinCall(call, true)
       if (isOutdated) void loadActiveCalls()
       return call
     } catch (reason) {
@@ -393,16 +306,17 @@ export const useIntercomStore = defineStore('intercom', () => {
       if (wasOnline && isHubUnavailable(reason)) {
         // Perhaps only the response was lost, and the call has started. Look for it in the hub's
         // list, because an unnoticed call would keep the door's line busy.
-        expectLostCall(
+        expectCall(
+          tappedAt,
           (call) =>
             call.direction === 'outbound' &&
             call.cameraId === cameraId &&
             call.id !== previousAnsweredId &&
-            Date.parse(call.startedAt ?? '') > earliestStart,
+            Date.parse(call.startedAt ?? '') > tappedAt - CLOCK_TOLERANCE_MS,
         )
         await withTimeout(TIMEOUT_MS, loadActiveCalls())
-        const call = activeCall.value
-        if (call?.cameraId === cameraId && isOwnCall.value) return call
+        const call = calls.value.find(({ id }) => isOwnCall(id))
+        if (call?.cameraId === cameraId) return call
       }
       error.value = (reason as Error).message || 'Failed to initiate call'
       return null
@@ -416,9 +330,10 @@ export const useIntercomStore = defineStore('intercom', () => {
   }
   onIntercomEvent<IntercomCall>('incoming_call', (call) => {
     console.log('[IntercomStore] Incoming call:', call)
-    hasOtherCalls = activeCall.value !== null
-    interruptedCall.value = ongoingCall.value
-    setActiveCall({ ...fillDefaults(call, callDefaults), status: 'ringing' })
+    // The hub's list may be faster than this event. Then the call may have been answered by now.
+    if (findCall(call.id) || isOwnCall(call.id)) return
+    calls.value = [{ ...fillDefaults(call, callDefaults), status: 'ringing' }, ...calls.value]
+    ringTimeout.start()
     try {
       navigator.vibrate?.(VIBRATION)
     } catch {
@@ -427,9 +342,9 @@ export const useIntercomStore = defineStore('intercom', () => {
   })
   onIntercomEvent<{ callId: string }>('call_answered', ({ callId }) => {
     if (callId === answeringCallId.value) return
-    const call = activeCall.value
-    if (callId === ownCallId.value || (call?.id === callId && joinsAutomatically(call))) {
-      markAnswered(callId)
+    const call = findCall(callId)
+    if (isOwnCall(callId) || (call && joinsAutomatically(call))) {
+      updateCall(callId, { status: 'active', answeredAt: now() })
     } else {
       answeredElsewhereId = callId
       removeCall(callId)
@@ -438,7 +353,7 @@ export const useIntercomStore = defineStore('intercom', () => {
   onIntercomEvent<{ callId: string }>('call_ended', ({ callId }) => removeCall(callId))
   onIntercomEvent<{ callId: string }>('call_missed', ({ callId }) => removeCall(callId))
   onIntercomEvent<{ callId: string }>('door_opened', ({ callId }) =>
-    updateActiveCall(callId, { doorOpened: true }),
+    updateCall(callId, { doorOpened: true }),
   )
   onIntercomEvent('device_registered', () => void doorphones.loadSIPDevices())
   onIntercomEvent('device_unregistered', () => void doorphones.loadSIPDevices())
@@ -451,15 +366,15 @@ export const useIntercomStore = defineStore('intercom', () => {
   })
 
   onSessionEnd(() => {
-    // Before the sign-in the store has only `closedCallId`, which is needed after the sign-in.
+    // Before the sign-in the store has only the call that the app was in when it was closed. That
+    // call is needed after the sign-in.
     if (!isInitialized) return
     isInitialized = false
     retry.stop()
     callLoads.drop()
     newestLoad = Promise.resolve()
-    unconfirmedCall = null
+    stopExpecting()
     unsentEndings.clear()
-    setOwnCall(null)
     clearActiveCall()
     answeringCallId.value = null
     error.value = null
@@ -467,6 +382,7 @@ export const useIntercomStore = defineStore('intercom', () => {
 
   return {
     ...doorphones,
+    calls,
     activeCall,
     ongoingCall,
     streamEndpoint,
@@ -475,8 +391,8 @@ export const useIntercomStore = defineStore('intercom', () => {
     isAnsweringCall,
     hasIncomingCall,
     isInCall,
-    isOwnCall,
-    hasAnswered,
+    /** True if the user has answered or placed the call in this tab, see `OwnCall`. */
+    hasAnswered: (callId: string) => isOwnCall(callId) && ownCall.value?.isAnswered === true,
     initialize,
     loadActiveCalls,
     answerCall,

@@ -23,7 +23,7 @@ test('the button appears only while the doorphone is online, and a failed call s
   expect(call).toHaveBeenCalledWith('gate')
   expect(useToastStore().toasts).toHaveLength(1)
 
-  intercom.activeCall = { id: '1', cameraId: 'yard' } as typeof intercom.activeCall
+  intercom.calls = [{ id: '1', cameraId: 'yard' }] as typeof intercom.calls
   await flushPromises()
   expect(button.get('button').attributes('disabled')).toBeDefined()
 })

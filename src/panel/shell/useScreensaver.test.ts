@@ -52,8 +52,8 @@ test('a panel doesn’t fall asleep during a call, while somebody is at the door
   const intercom = useIntercomStore()
   const talk = () => startTalk(() => {})
   const watchDoor = () => {
-    intercom.activeCall = { id: 'call', status: 'active' } as typeof intercom.activeCall
-    return () => (intercom.activeCall = null)
+    intercom.calls = [{ id: 'call', status: 'active' }] as typeof intercom.calls
+    return () => (intercom.calls = [])
   }
   const alarms = useAlarmsStore()
   const ring = () => {
