@@ -304,6 +304,24 @@ test('if the hub answers a door by itself, all users join with their microphones
   }
 })
 
+test('users without rights to calls can silence the doorbell on their own device', async ({
+  page,
+  hub,
+}) => {
+  await signIn(page, hub, 'milena@home.example')
+  await page.goto('/timers')
+  await page.getByRole('main').waitFor()
+  hub.hub.internalEvents.emit('doorbell', 'front-door-camera')
+  await press(page, 'Reject')
+  await expect(card(page)).toBeHidden()
+  // After a reconnect the hub still lists the call as ringing.
+  const reloaded = page.waitForResponse('**/api/intercom/calls/active')
+  hub.dropSockets()
+  expect(await (await reloaded).json()).toMatchObject([{ status: 'ringing' }])
+  await page.getByRole('main').getByRole('button').first().click({ trial: true })
+  await expect(card(page)).toBeHidden()
+})
+
 test('a conversation that ends during the microphone prompt leaves no microphone open', async ({
   page,
   hub,

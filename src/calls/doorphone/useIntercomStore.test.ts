@@ -211,6 +211,28 @@ test('a call can be ended while the hub is out of reach, and the hub is told lat
   expect(intercom.activeCall).toBeNull()
 })
 
+test('while a proxy reports that the hub restarts, calls can be ended, and the hub is told later', async () => {
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] })
+  try {
+    for (const action of ['reject', 'hangup'] as const) {
+      const call = await ringAt('front-door-camera')
+      if (action === 'hangup') await intercom.answerCall(call)
+      const path = `POST /intercom/calls/${call}/${action}`
+      hub.faults.fail(path, 502, '<!doctype html>', 2)
+      const end = action === 'reject' ? intercom.rejectCall : intercom.hangupCall
+      expect(await end(call)).toBe(true)
+      // Loading the calls doesn't show the call again, and doesn't prevent the next attempt.
+      await intercom.loadActiveCalls()
+      await until(() => hub.journal.of(path).length === 2)
+      expect(intercom.activeCall).toBeNull()
+      vi.advanceTimersByTime(10_000)
+      await vi.waitFor(async () => expect(await jonas('GET', '/calls/active')).toEqual([]))
+    }
+  } finally {
+    vi.useRealTimers()
+  }
+})
+
 test('a call that was rejected while the hub was out of reach isn’t rejected after somebody else has answered', async () => {
   const rejectOffline = async () => {
     const call = await ringAt('front-door-camera')
@@ -228,11 +250,11 @@ test('a call that was rejected while the hub was out of reach isn’t rejected a
   await jonas('POST', `/calls/${answered}/hangup`)
 
   const ringing = await rejectOffline()
-  hub.faults.fail('GET /intercom/calls/active', 503, undefined, 2)
+  hub.faults.fail('GET /intercom/calls/active', 503)
   await intercom.initialize()
   expect(hub.journal.of(`POST /intercom/calls/${ringing}/reject`)).toEqual([])
   await intercom.initialize()
-  expect(hub.journal.of(`POST /intercom/calls/${ringing}/reject`)).toHaveLength(1)
+  await until(() => hub.journal.of(`POST /intercom/calls/${ringing}/reject`).length === 1)
   expect(intercom.activeCall).toBeNull()
 })
 

@@ -83,10 +83,11 @@ export const useIntercomStore = defineStore('intercom', () => {
    */
   let answeredElsewhereId: string | null = null
   /**
-   * Calls that were rejected or ended here while the hub was out of reach, by id. The requests are
-   * sent again when the hub is back, see `sendEndings`.
+   * Calls that were rejected or ended here, but still go on at the hub, by id. This device doesn't
+   * show them any more. If the hub was out of reach, the value is the request that has to be sent
+   * again. It is null if the hub doesn't allow this user to end calls.
    */
-  const unsentEndings = new Map<string, EndAction>()
+  const endedHere = new Map<string, EndAction | null>()
   const callLoads = latestWins()
   let newestLoad = Promise.resolve()
 
@@ -138,8 +139,7 @@ export const useIntercomStore = defineStore('intercom', () => {
   async function initialize() {
     isInitialized = true
     deviceLoad = doorphones.loadSIPDevices()
-    const callLoad = sendEndings().then(loadActiveCalls)
-    await Promise.all([doorphones.loadCallHistory(), deviceLoad, callLoad])
+    await Promise.all([doorphones.loadCallHistory(), deviceLoad, loadActiveCalls()])
   }
 
   const retry = useTimeoutFn(initialize, RETRY_MS, { immediate: false })
@@ -163,7 +163,9 @@ export const useIntercomStore = defineStore('intercom', () => {
       if (expected) joinCall(expected.call, expected.isAnswered)
       if (ownCall.value && !hubCalls.some(({ id }) => isOwnCall(id))) setOwnCall(null)
       const openCalls = hubCalls.filter(
-        (call) => isOwnCall(call.id) || isRingingCall(call) || joinsAutomatically(call),
+        (call) =>
+          !endedHere.has(call.id) &&
+          (isOwnCall(call.id) || isRingingCall(call) || joinsAutomatically(call)),
       )
       // Keep the order, so that a ringing call that the user sees isn't replaced by another one.
       const knownCalls = calls.value.flatMap((call) =>
@@ -172,6 +174,7 @@ export const useIntercomStore = defineStore('intercom', () => {
       const newCalls = openCalls.filter(({ id }) => !findCall(id))
       calls.value = [...knownCalls, ...newCalls]
       ringTimeout.start()
+      void sendEndings(hubCalls)
     } catch (reason) {
       if (!isLatest()) return
       console.error('[IntercomStore] Error loading active calls:', reason)
@@ -226,32 +229,32 @@ export const useIntercomStore = defineStore('intercom', () => {
       if (!isSame()) return true
       const task = action === 'reject' ? 'rejecting call' : 'hanging up'
       console.error(`[IntercomStore] Error ${task}:`, reason)
-      if (reason instanceof ApiError) {
+      const isForbidden = reason instanceof ApiError && reason.status === 403
+      if (!isForbidden && !isHubUnavailable(reason)) {
         // The hub may have refused because the call is already over. Load the calls to find out.
         await loadActiveCalls()
         return !findCall(callId)
       }
-      // The hub is out of reach. Close the call here anyway, and tell the hub when it is back.
-      unsentEndings.set(callId, action)
+      // Close the call here anyway. If the hub is out of reach, tell it later.
+      endedHere.set(callId, isForbidden ? null : action)
+      if (!isForbidden) retry.start()
     }
     if (isSame()) removeCall(callId)
     return true
   }
 
   /**
-   * Sends the requests of `unsentEndings`. A call that another user has answered meanwhile isn't
-   * rejected, because some hubs would end it. If the hub's list can't be loaded, the requests are
-   * kept.
+   * Sends the requests of `endedHere` again. A call that another user has answered meanwhile isn't
+   * rejected, because some hubs would end it.
    */
-  async function sendEndings() {
-    if (unsentEndings.size === 0) return
-    const calls = await readCalls().catch(() => null)
-    if (!calls) return
-    const endings = [...unsentEndings]
-    unsentEndings.clear()
-    for (const [callId, action] of endings) {
-      const isRinging = calls.some((call) => call.id === callId && isRingingCall(call))
-      if (action === 'hangup' || isRinging) await rejectOrHangUp(action, callId)
+  async function sendEndings(hubCalls: IntercomCall[]) {
+    for (const [callId, action] of endedHere) {
+      const call = hubCalls.find(({ id }) => id === callId)
+      if (!call) endedHere.delete(callId)
+      else if (action === 'hangup' || (action === 'reject' && isRingingCall(call))) {
+        endedHere.set(callId, null)
+        await rejectOrHangUp(action, callId)
+      }
     }
   }
 
@@ -331,7 +334,7 @@ export const useIntercomStore = defineStore('intercom', () => {
   onIntercomEvent<IntercomCall>('incoming_call', (call) => {
     console.log('[IntercomStore] Incoming call:', call)
     // The hub's list may be faster than this event. Then the call may have been answered by now.
-    if (findCall(call.id) || isOwnCall(call.id)) return
+    if (findCall(call.id) || isOwnCall(call.id) || endedHere.has(call.id)) return
     calls.value = [{ ...fillDefaults(call, callDefaults), status: 'ringing' }, ...calls.value]
     ringTimeout.start()
     try {
@@ -358,11 +361,10 @@ export const useIntercomStore = defineStore('intercom', () => {
   onIntercomEvent('device_registered', () => void doorphones.loadSIPDevices())
   onIntercomEvent('device_unregistered', () => void doorphones.loadSIPDevices())
 
-  onHubConnect(async () => {
+  onHubConnect(() => {
     if (!isInitialized) return
     deviceLoad = doorphones.loadSIPDevices()
-    await sendEndings()
-    await loadActiveCalls()
+    void loadActiveCalls()
   })
 
   onSessionEnd(() => {
@@ -374,7 +376,7 @@ export const useIntercomStore = defineStore('intercom', () => {
     callLoads.drop()
     newestLoad = Promise.resolve()
     stopExpecting()
-    unsentEndings.clear()
+    endedHere.clear()
     clearActiveCall()
     answeringCallId.value = null
     error.value = null
