@@ -304,6 +304,29 @@ test('if the hub answers a door by itself, all users join with their microphones
   }
 })
 
+test('after a reload with an expired sign-in, the next user isn’t heard at the door', async ({
+  page,
+  hub,
+}) => {
+  await trackConnections(page)
+  await signIn(page, hub)
+  await page.goto('/timers')
+  await page.getByRole('main').waitFor()
+  hub.hub.internalEvents.emit('doorbell', 'front-door-camera')
+  await press(page, 'Answer')
+  await expect(talk(page).getByText('LIVE')).toBeVisible()
+  await page.evaluate(() => {
+    localStorage.setItem('accessToken', 'expired')
+    localStorage.setItem('refreshToken', 'expired')
+  })
+  await page.reload()
+  await page.getByPlaceholder('Email or username').fill('jonas@home.example')
+  await page.getByPlaceholder('Enter your password').fill('sunflower')
+  await page.keyboard.press('Enter')
+  await expect(talk(page).getByText('MIC OFF')).toBeVisible()
+  expect(await countOpenMicrophones(page)).toBe(0)
+})
+
 test('users without rights to calls can silence the doorbell on their own device', async ({
   page,
   hub,

@@ -1,5 +1,6 @@
-import { shallowRef } from 'vue'
+import { shallowRef, watch } from 'vue'
 import type { StreamSource } from '@/cameras/whep'
+import { wasSessionLost } from '@/core/session'
 import { readStored, tabStorage, writeStored } from '@/core/storage'
 import { askOtherTabs } from './askOtherTabs'
 import type { IntercomCall } from './types'
@@ -10,6 +11,11 @@ const STORAGE_KEY = 'yavo-door-call'
  * time after the tap. Later, the user no longer expects to be heard at the door.
  */
 const JOIN_WINDOW_MS = 30_000
+/**
+ * The microphone is on only if the device joins within this time after the tap. Later, another user
+ * may have answered the call.
+ */
+const MICROPHONE_WINDOW_MS = 3000
 
 interface OwnCall {
   id: string
@@ -57,6 +63,15 @@ export function trackOwnCall() {
     writeStored(STORAGE_KEY, call?.id ?? null)
   }
 
+  // If the sign-in has expired, another user may continue the call after a reload.
+  watch(
+    wasSessionLost,
+    (isLost) => {
+      if (isLost && ownCall.value) setOwnCall({ ...ownCall.value, isAnswered: false })
+    },
+    { immediate: true, flush: 'sync' },
+  )
+
   /**
    * Call this if the user has answered or placed a call and the response was lost. If the request
    * did reach the hub, `matches` recognises the call in the hub's list.
@@ -74,7 +89,8 @@ export function trackOwnCall() {
     if (tappedAt === null) {
       return (await isInOtherTab(call.id)) ? null : { call, isAnswered: false }
     }
-    return Date.now() - tappedAt < JOIN_WINDOW_MS ? { call, isAnswered: true } : null
+    const age = Date.now() - tappedAt
+    return age < JOIN_WINDOW_MS ? { call, isAnswered: age < MICROPHONE_WINDOW_MS } : null
   }
 
   return {

@@ -119,7 +119,8 @@ test('the device that has answered is in the call, even if the response was lost
   expect(await intercom.openDoor(call)).toBe(true)
   await intercom.hangupCall(call)
 
-  // All responses are lost until the connection is back.
+  // All responses are lost until the connection is back. By then another user may have answered, so
+  // the microphone stays off.
   const next = await ringAt('front-door-camera')
   const { fetch } = globalThis
   const line = vi.spyOn(globalThis, 'fetch').mockImplementation(async (...request) => {
@@ -128,8 +129,11 @@ test('the device that has answered is in the call, even if the response was lost
   })
   await expect(intercom.answerCall(next)).rejects.toThrow()
   line.mockRestore()
+  const laterClock = vi.spyOn(Date, 'now').mockReturnValue(Date.now() + 3000)
   await loseConnection()
-  await until(() => intercom.isInCall && intercom.hasAnswered(next))
+  await until(() => intercom.isInCall)
+  expect(intercom.hasAnswered(next)).toBe(false)
+  laterClock.mockRestore()
 })
 
 test('a user who answers or calls without a connection doesn’t join another user’s call later', async () => {
