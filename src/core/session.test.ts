@@ -226,6 +226,33 @@ test('an old tab doesn’t undo the next user’s sign-in', async () => {
   expect(stored).toEqual(kept)
 })
 
+test.each([
+  ['checkAuth', 'GET /users/me', 200],
+  ['checkAuth', 'GET /users/me', 404],
+  ['refreshAccessToken', 'POST /auth/refresh', 200],
+  ['refreshAccessToken', 'POST /auth/refresh', 404],
+] as const)(
+  'a late response to %s (%s, %i) doesn’t change the next user’s session',
+  async (check, call, status) => {
+    await signIn()
+    if (status === 404) hub.faults.fail(call, status, accountDeleted)
+    const answer = hub.faults.hold(call)
+    const arrivals = vi.spyOn(hub.faults, 'take')
+    const late = auth[check]()
+    const [method, path] = call.split(' ')
+    await vi.waitFor(() => expect(arrivals).toHaveBeenCalledWith(method, `/api${path}`))
+    arrivals.mockRestore()
+    auth.logout()
+    await signIn('jonas@home.example')
+    const kept = new Map(stored)
+    answer()
+    await late
+    expect(auth.user?.email).toBe('jonas@home.example')
+    expect(auth.token).toBe(kept.get('accessToken'))
+    expect(stored).toEqual(kept)
+  },
+)
+
 test('the cloud service doesn’t get a hub’s token', () => {
   stored.set('accessToken', 'given by the hub')
   const config = getRuntimeConfig()

@@ -37,6 +37,7 @@ import {
   endSession,
   HUB_UNREACHABLE,
   resumeWhenReachable,
+  sameSession,
   startSession,
   type SignOutReason,
 } from './session'
@@ -96,8 +97,6 @@ export const useAuthStore = defineStore('auth', () => {
       ? readToken('refreshToken') === refreshToken.value
       : readToken('accessToken') === accessToken.value
 
-  /** Counts sign-ins and sign-outs, so that late responses for the previous user are dropped. */
-  let sessionCount = 0
   /**
    * The access token before the last renewal. If the hub refuses a request that was still sent with
    * the old token, the request is repeated with the new one.
@@ -114,16 +113,15 @@ export const useAuthStore = defineStore('auth', () => {
    * background, after the first screen is drawn.
    */
   async function loadHubId() {
-    const countAtStart = sessionCount
+    const isSameSession = sameSession()
     const { apiUrl } = getRuntimeConfig()
     await afterFirstScreen()
     const info = await fetchHubInfo(apiUrl)
-    if (!info || countAtStart !== sessionCount || !isStoredSignIn()) return
+    if (!info || !isSameSession() || !isStoredSignIn()) return
     storeHubId(typeof info.hubId === 'string' ? info.hubId : null)
   }
 
   function applySignIn(signIn: SignIn) {
-    sessionCount++
     endSession()
     replacedToken = null
     accessToken.value = signIn.accessToken
@@ -281,7 +279,6 @@ export const useAuthStore = defineStore('auth', () => {
    */
   function leaveHub(reason?: SignOutReason): () => void {
     const [access, refresh, id] = [accessToken.value, refreshToken.value, hubId.value]
-    sessionCount++
     replacedToken = null
     accessToken.value = null
     refreshToken.value = null
@@ -306,7 +303,7 @@ export const useAuthStore = defineStore('auth', () => {
   async function checkAuth(): Promise<boolean> {
     const access = accessToken.value
     if (!access) return false
-    const countAtStart = sessionCount
+    const isSameSession = sameSession()
     try {
       if (isNativeApp() && !/^https?:/.test(getRuntimeConfig().apiUrl)) {
         console.warn('[AuthStore] No active hub API URL, clearing stale tokens')
@@ -319,13 +316,13 @@ export const useAuthStore = defineStore('auth', () => {
         console.log('[AuthStore] Socket reconnected on checkAuth')
       }
       const checkedUser = await loadUserOrRenew(access)
-      if (countAtStart === sessionCount) {
+      if (isSameSession()) {
         user.value = checkedUser
         void loadHubId()
       }
     } catch (error) {
       const reason = await reasonToEnd(error)
-      if (countAtStart === sessionCount && !isPageUnloading()) {
+      if (isSameSession() && !isPageUnloading()) {
         console.error('[AuthStore] Auth check failed:', failureText(error, 'no answer'))
         if (reason === HUB_UNREACHABLE) void resumeWithHub(access, leaveHub(reason))
         else logout(reason)
@@ -335,13 +332,13 @@ export const useAuthStore = defineStore('auth', () => {
   }
 
   function resumeWithHub(access: string, continueSession: () => void) {
-    const countAtStart = sessionCount
+    const isSameSession = sameSession()
     const key = readToken('refreshToken') ? 'refreshToken' : 'accessToken'
     const storedToken = readToken(key)
     const id = readStored(HUB_ID_KEY, storage)
     const { apiUrl, hub } = getRuntimeConfig()
     return resumeWhenReachable(
-      () => countAtStart === sessionCount && storedToken !== null && readToken(key) === storedToken,
+      () => isSameSession() && storedToken !== null && readToken(key) === storedToken,
       async () =>
         (!hub || (await isHubAt(apiUrl, id))) && hasResponse(requestUser(userUrl(apiUrl), access)),
       continueSession,
@@ -383,29 +380,29 @@ export const useAuthStore = defineStore('auth', () => {
 
   const refreshAccessToken = singleFlight(async (): Promise<boolean> => {
     const refresh = refreshToken.value
-    const countAtStart = sessionCount
+    const isSameSession = sameSession()
     if (!refresh) {
       console.warn('[AuthStore] No refresh token available')
       return false
     }
     // In another network, the home's address can belong to another hub, which must not get this
     // token.
-    if ((await isHomeAway()) || countAtStart !== sessionCount) return false
+    if ((await isHomeAway()) || !isSameSession()) return false
     try {
       const renewedToken = await requestNewToken(getRuntimeConfig().apiUrl, refresh)
-      if (countAtStart !== sessionCount) return false
+      if (!isSameSession()) return false
       if (isStoredSignIn()) storeToken('accessToken', renewedToken)
       applyRenewedToken(renewedToken)
       void loadHubId()
       console.log('[AuthStore] Access token refreshed successfully')
       return true
     } catch (error) {
-      if (countAtStart !== sessionCount) return false
+      if (!isSameSession()) return false
       console.error('[AuthStore] Token refresh failed:', failureText(error, 'no answer'))
       // A hub that is still starting has not refused the token. The session stays, and the next
       // request tries again.
       const reason = await reasonToEnd(error)
-      if (countAtStart === sessionCount && reason !== HUB_UNREACHABLE) logout(reason)
+      if (isSameSession() && reason !== HUB_UNREACHABLE) logout(reason)
       return false
     }
   })
@@ -431,13 +428,13 @@ export const useAuthStore = defineStore('auth', () => {
    */
   async function confirmToken(refusedToken: string): Promise<void> {
     if (!refusedToken || (await isHomeAway()) || refusedToken !== accessToken.value) return
-    const countAtStart = sessionCount
+    const isSameSession = sameSession()
     try {
       await loadUserOrRenew(refusedToken)
     } catch (error) {
       console.warn('[AuthStore] Token not confirmed:', failureText(error, 'no answer'))
       const reason = signOutReasonOf(error)
-      if (countAtStart === sessionCount && reason !== HUB_UNREACHABLE) logout(reason)
+      if (isSameSession() && reason !== HUB_UNREACHABLE) logout(reason)
     }
   }
 

@@ -2,7 +2,7 @@ import { defineStore } from 'pinia'
 import { computed, ref, shallowRef } from 'vue'
 import { latestWins } from '@/core/async'
 import { onHubEvent } from '@/core/hubEvents'
-import { onSessionEnd } from '@/core/session'
+import { onSessionEnd, sameSession } from '@/core/session'
 import { randomUuid } from '@/core/useSocketStore'
 import { notificationsApi } from './notificationsApi'
 import type {
@@ -39,7 +39,6 @@ export const useNotificationsStore = defineStore('notifications', () => {
 
   const newNotifications = useNewNotifications(updateUnreadCount)
   const listLoads = latestWins()
-  let sessionCount = 0
 
   function handleIncomingNotification(payload: Partial<Notification> & { type?: string }) {
     const { notification_id: id, notification_type, type } = payload
@@ -89,10 +88,10 @@ export const useNotificationsStore = defineStore('notifications', () => {
   }
 
   async function updateUnreadCount(): Promise<void> {
-    const initialSession = sessionCount
+    const isSameSession = sameSession()
     try {
       const { count } = await notificationsApi.getUnreadCount()
-      if (initialSession === sessionCount) unreadCount.value = count ?? 0
+      if (isSameSession()) unreadCount.value = count ?? 0
     } catch (reason) {
       console.error('[NotificationStore] Error updating unread count:', reason)
     }
@@ -108,14 +107,14 @@ export const useNotificationsStore = defineStore('notifications', () => {
     successLog: string,
     [errorText, errorLog]: [failure: string, log: string],
   ): Promise<void> {
-    const initialSession = sessionCount
+    const isSameSession = sameSession()
     try {
       const answer = await request()
-      if (initialSession !== sessionCount) return
+      if (!isSameSession()) return
       apply(answer)
       console.log(`[NotificationStore] ${successLog}`)
     } catch (reason) {
-      if (initialSession === sessionCount) error.value = (reason as Error).message || errorText
+      if (isSameSession()) error.value = (reason as Error).message || errorText
       console.error(`[NotificationStore] ${errorLog}`, reason)
       throw reason
     }
@@ -200,7 +199,6 @@ export const useNotificationsStore = defineStore('notifications', () => {
     )
 
   function reset() {
-    sessionCount++
     listLoads.drop()
     notifications.value = []
     preferences.value = []
