@@ -299,6 +299,23 @@ test('a device whose values the hub leaves out keeps the known ones, and gets ne
   tile.close()
 })
 
+test('a late response for a single device keeps the values that the device has reported meanwhile', async () => {
+  hub.faults.omit('GET /devices', 'values')
+  await store.refresh()
+  const fridge = hub.home.devices.find(({ id }) => id === 'fridge')!
+  const response = { values: [...fridge.values, { valueKey: 'mark', currentValue: 1 }] }
+  hub.faults.fail('GET /devices/fridge', 200, response)
+  const answer = hub.faults.hold('GET /devices/fridge')
+  const tile = view('fridge')
+  hub.home.setValue('fridge', 'temperature', 7.7)
+  await vi.waitFor(() => expect(tile.currentValues.get('temperature')).toBe(7.7))
+  answer()
+  await vi.waitFor(() => expect(tile.currentValues.get('mark')).toBe(1))
+  expect(tile.currentValues.get('temperature')).toBe(7.7)
+  expect(valueOf('fridge', 'temperature')).toBe(7.7)
+  tile.close()
+})
+
 test('after a sign-out nothing of the home is left for the next user', async () => {
   hub.faults.delay('GET /areas', 100)
   const reading = store.refresh()

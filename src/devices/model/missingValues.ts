@@ -5,7 +5,7 @@ import { onSessionEnd, sameSession } from '@/core/session'
 import { apiJson, isHubUnavailable } from '@/core/transport'
 import { normalizeDevice } from './normalizers'
 import type { Device } from './types'
-import { applyValues, type ValueFeed } from './valueFeed'
+import type { ValueFeed } from './valueFeed'
 
 const RETRY_MS = 10_000
 
@@ -15,7 +15,7 @@ const RETRY_MS = 10_000
  */
 export function useMissingValues(
   devices: RecordList<Device>,
-  { followDevice, isFollowed }: Pick<ValueFeed, 'followDevice' | 'isFollowed'>,
+  { isFollowed, withReportedValues }: Pick<ValueFeed, 'isFollowed' | 'withReportedValues'>,
 ) {
   /** Devices that the hub has sent without values since their values were last requested. */
   const withoutValues = new Set<string>()
@@ -57,13 +57,11 @@ export function useMissingValues(
     if (!isFollowed(id)) return false
     withoutValues.delete(id)
     const isSameSession = sameSession()
-    // The response may be older than values that the device reports in the meantime.
-    const reportedValues = new Map<string, unknown>()
-    const unfollow = followDevice(id, (key, value) => reportedValues.set(key, value))
-    const sent = await apiJson<object | null>(apiPath`/devices/${id}`).finally(unfollow)
-    const device = normalizeDevice(sent ?? {})
-    applyValues(device, reportedValues)
-    const { deviceValues } = device
+    const request = apiJson<object | null>(apiPath`/devices/${id}`)
+    const { deviceValues } = await withReportedValues(
+      request.then((sent) => normalizeDevice({ ...sent, id })),
+      (device) => [device],
+    )
     if (deviceValues && isSameSession()) devices.update(id, { deviceValues })
     return true
   }

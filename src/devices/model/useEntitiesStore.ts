@@ -21,13 +21,7 @@ import {
 import { groupRecords, indexById } from './records'
 import { sortAreas, sortDevices, sortRooms } from './sorting'
 import type { Area, Device, DeviceValueChange, Integration, Room, Scene } from './types'
-import {
-  mergeChanges,
-  applyValues,
-  changedValues,
-  useValueFeed,
-  type ValueChanges,
-} from './valueFeed'
+import { applyValues, changedValues, useValueFeed } from './valueFeed'
 
 const STALE_MS = 30_000
 const RETRY_MS = 10_000
@@ -62,25 +56,16 @@ export const useEntitiesStore = defineStore('entities', () => {
   let hasBeenOnline = false
   /** True if values may have changed since the devices were last requested. */
   let hasMissedChanges = false
-  /** The number of running requests that return devices. */
-  let runningReads = 0
-  /**
-   * The values that the hub has reported since the last request for devices was sent. The response
-   * to this request may contain older values, which must not replace the reported ones.
-   */
-  let reportedMeanwhile: ValueChanges = new Map()
 
   async function load(task: 'load' | 'refresh') {
     const isLatest = latest()
     clearTimeout(loadTimer)
     loading.value = true
     error.value = null
-    reportedMeanwhile = new Map()
-    runningReads++
+    const request = withReportedValues(readHome(missingValues.normalize), (home) => home.devices)
     try {
-      await log.read(readHome(missingValues.normalize), (home, repeat) => {
+      await log.read(request, (home, repeat) => {
         if (!isLatest()) return
-        for (const device of home.devices) applyValues(device, reportedMeanwhile.get(device.id))
         devices.list.value = home.devices.map(missingValues.withKnownValues)
         rooms.list.value = home.rooms
         areas.list.value = home.areas
@@ -100,7 +85,6 @@ export const useEntitiesStore = defineStore('entities', () => {
       }
       throw reason
     } finally {
-      runningReads--
       if (isLatest()) loading.value = false
     }
   }
@@ -150,18 +134,13 @@ export const useEntitiesStore = defineStore('entities', () => {
 
   async function readValues() {
     const isLatest = latest()
-    reportedMeanwhile = new Map()
-    runningReads++
-    const sentDevices = await readDevices(missingValues.normalize).catch(() => null)
-    runningReads--
+    const request = withReportedValues(readDevices(missingValues.normalize), (list) => list)
+    const sentDevices = await request.catch(() => null)
     if (!isLatest()) return
     if (!sentDevices) return scheduleLoad(RETRY_MS)
     const missedChanges = sentDevices.flatMap((device) => {
       const storedDevice = devices.get(device.id)
-      const newerValues = [reportedMeanwhile.get(device.id), pendingValuesOf(device.id)]
-      return (storedDevice ? changedValues(storedDevice, device) : []).filter(
-        ({ valueKey }) => !newerValues.some((values) => values?.has(valueKey)),
-      )
+      return storedDevice ? changedValues(storedDevice, device) : []
     })
     assume(missedChanges)
     missingValues.loadAllShown()
@@ -204,10 +183,10 @@ export const useEntitiesStore = defineStore('entities', () => {
   })
 
   const feed = useValueFeed((changes) => {
-    if (runningReads > 0) mergeChanges(reportedMeanwhile, changes)
     for (const [deviceId, values] of changes) applyValues(devices.get(deviceId), values)
   })
-  const { assume, followDevice, pendingValuesOf, prioritizeDevice, isNoisy } = feed
+  const { assume, followDevice, pendingValuesOf, prioritizeDevice, withReportedValues, isNoisy } =
+    feed
   const missingValues = useMissingValues(devices, feed)
 
   function followEvents<T extends { id: string }>(

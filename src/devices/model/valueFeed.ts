@@ -23,22 +23,13 @@ type Values = Map<string, unknown>
 type Listener = (valueKey: string, value: unknown) => void
 
 /** The newest changed values, by device id and value key. */
-export type ValueChanges = Map<string, Values>
+type ValueChanges = Map<string, Values>
 
-function getOrAddValues(changes: ValueChanges, deviceId: string): Values {
-  const known = changes.get(deviceId)
-  if (known) return known
-  const values: Values = new Map()
-  changes.set(deviceId, values)
-  return values
-}
-
-/** Adds newer changes to `changes`. They replace older changes of the same value. */
-export function mergeChanges(changes: ValueChanges, newer: ValueChanges) {
-  for (const [deviceId, values] of newer) {
-    const merged = getOrAddValues(changes, deviceId)
-    for (const [key, value] of values) merged.set(key, value)
-  }
+/** Adds a newer change to `changes`. It replaces an older change of the same value. */
+function addChange(changes: ValueChanges, { deviceId, valueKey, value }: DeviceValueChange) {
+  const values = changes.get(deviceId)
+  if (values) values.set(valueKey, value)
+  else changes.set(deviceId, new Map([[valueKey, value]]))
 }
 
 const indexes = new WeakMap<DeviceValue[], Map<string, DeviceValue>>()
@@ -89,6 +80,8 @@ export function useValueFeed(updateRecords: (changes: ValueChanges) => void) {
    */
   const isNoisy = ref(false)
   let pendingChanges: ValueChanges = new Map()
+  /** For each running request of `withReportedValues`, the changes that arrived since its start. */
+  const changesDuringRequests = new Set<ValueChanges>()
   let lastFlush = -Infinity
   let prioritized = { deviceId: '', until: 0 }
 
@@ -110,7 +103,8 @@ export function useValueFeed(updateRecords: (changes: ValueChanges) => void) {
 
   function receive(change: DeviceValueChange | null) {
     if (!change?.deviceId || !change.valueKey) return
-    getOrAddValues(pendingChanges, change.deviceId).set(change.valueKey, change.value)
+    addChange(pendingChanges, change)
+    for (const changes of changesDuringRequests) addChange(changes, change)
     batcher.add(change)
     if (change.deviceId === prioritized.deviceId && performance.now() < prioritized.until)
       batcher.flush()
@@ -147,6 +141,19 @@ export function useValueFeed(updateRecords: (changes: ValueChanges) => void) {
     }
   }
 
+  /**
+   * Awaits a response that contains devices, and writes into it the values that these devices have
+   * reported since the request was sent. Otherwise a late response could replace them by older
+   * ones. `devicesIn` returns the devices of the response.
+   */
+  async function withReportedValues<T>(request: Promise<T>, devicesIn: (response: T) => Device[]) {
+    const changes: ValueChanges = new Map()
+    changesDuringRequests.add(changes)
+    const response = await request.finally(() => changesDuringRequests.delete(changes))
+    for (const device of devicesIn(response)) applyValues(device, changes.get(device.id))
+    return response
+  }
+
   /** Returns changes of a device that have arrived but are not in its record yet. */
   const pendingValuesOf = (deviceId: string): Values | undefined => pendingChanges.get(deviceId)
 
@@ -159,6 +166,7 @@ export function useValueFeed(updateRecords: (changes: ValueChanges) => void) {
     receive,
     assume,
     followDevice,
+    withReportedValues,
     isFollowed: (deviceId: string) => listenersByDevice.has(deviceId),
     pendingValuesOf,
     prioritizeDevice,
