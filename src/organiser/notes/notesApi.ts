@@ -1,7 +1,7 @@
 import { apiPath, withQuery } from '@/core/apiPath'
 import { eachLimited } from '@/core/async'
 import { parseRecords, isRecord, fillDefaults } from '@/core/parseRecords'
-import { ApiError, apiDelete, apiJson, apiSend, nullIfNoRecord } from '@/core/transport'
+import { ApiError, apiDelete, apiJson, apiSend } from '@/core/transport'
 import type { Note, NoteForm, NoteImage } from './types'
 
 /** With more ids, the address of the request could become longer than servers accept. */
@@ -16,12 +16,10 @@ export async function readNotes(search = ''): Promise<Note[]> {
   return parseRecords<Note>(Array.isArray(answer) ? answer : [], 'id', defaults)
 }
 
-/** Creates a note and returns it, or null if the hub responds only "OK". */
+/** Creates a note and returns it, or null if the hub only confirms it, such as by "OK". */
 export async function createNote(form: NoteForm): Promise<Note | null> {
-  const answer = nullIfNoRecord(await apiSend<Note | null>('POST', '/notes', form))
-  if (!answer) return null
-  if (!answer.id) throw new TypeError('Unexpected response from the hub')
-  return fillDefaults(answer, defaults)
+  const answer = await apiSend<Note | null>('POST', '/notes', form)
+  return answer?.id ? fillDefaults(answer, defaults) : null
 }
 
 /** Saves a note. Returns false if it has been deleted on the hub. */

@@ -1,6 +1,6 @@
 // @vitest-environment node
 import { createPinia, disposePinia, getActivePinia, setActivePinia } from 'pinia'
-import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { afterEach, beforeEach, expect, onTestFinished, test, vi } from 'vitest'
 import { setActiveHub } from '@/core/runtimeConfig'
 import { deleteAllUnsaved, saveDraft, confirmSignOut } from '@/core/unsaved'
 import { useAuthStore } from '@/core/useAuthStore'
@@ -149,6 +149,41 @@ test('a new note is saved once if the hub responds only "OK"', async () => {
   draft.form.content = 'Fetch the long ladder'
   expect(await save(draft)).toBe(true)
   expect(await readNotes('ladder')).toMatchObject([{ id: draft.id, content: draft.form.content }])
+})
+
+/** Simulates a hub that responds only "OK" to new notes, and changes them before it stores them. */
+function storeChanged(change: (note: string) => string) {
+  hub.faults.confirm('POST /notes', 'OK', Infinity)
+  const request = fetch
+  const requests = vi.spyOn(globalThis, 'fetch').mockImplementation((address, options) => {
+    const { method, body } = options ?? {}
+    const isNote = method === 'POST' && typeof body === 'string'
+    return request(address, isNote ? { ...options, body: change(body) } : options)
+  })
+  onTestFinished(() => requests.mockRestore())
+}
+
+test('if the hub responds only "OK" and trims a new note, the newest note with these words is used', async () => {
+  const content = '<p>Salt &amp; eggs</p>'
+  const older = await createNote({ title: 'Shopping', content, shared: false })
+  await signIn('jonas@home.example')
+  await createNote({ title: 'Shopping', content, shared: true })
+  await signIn()
+  storeChanged((note) => note.replace('Shopping ', 'Shopping').replace('&amp;', '&#38;'))
+  const draft = writeNote('Shopping ', content)
+  expect(await useNoteDraftsStore().save(draft)).toBe(true)
+  expect(savedNotes()).toHaveLength(3)
+  const [newest] = await readNotes('Shopping')
+  expect(newest!.id).not.toBe(older!.id)
+  expect(draft).toMatchObject({ id: newest!.id, form: { title: 'Shopping' } })
+})
+
+test('a new note that the hub accepts but doesn’t list is kept, and not sent again', async () => {
+  storeChanged((note) => note.replace('Shopping', 'Note 1'))
+  const draft = writeNote('Shopping')
+  await expect(useNoteDraftsStore().save(draft)).rejects.toThrow("doesn't list it")
+  expect(titles()).toEqual(['Shopping'])
+  expect(draft.isWaiting).toBe(false)
 })
 
 test('text that is typed while an unsaved note is being sent is saved as well', async () => {

@@ -26,6 +26,7 @@ import {
   type NoteDraft,
 } from './noteDraft'
 import { createNote, readNotes, updateNote } from './notesApi'
+import { withoutTags } from './noteText'
 import type { Note, NoteForm } from './types'
 
 const RETRY_MS = 10_000
@@ -34,6 +35,9 @@ const RETRY_MS = 10_000
  * first tab may have been closed.
  */
 const BUSY_MS = 60_000
+
+const NOT_FOUND_TEXT =
+  "The hub has accepted this note, but doesn't list it. Look for it before you save it again."
 
 /**
  * Returns the last part of a storage key, which identifies the note. The first part identifies the
@@ -246,8 +250,12 @@ export const useNoteDraftsStore = defineStore('noteDrafts', () => {
       if (id && !(await updateNote(id, sentForm))) draft.id = null
       if (!draft.id) {
         const created = await createNote(sentForm)
-        const note = created ?? findOwnNote(await readNotes(), sentForm)
-        if (!note) throw new TypeError('Unexpected response from the hub')
+        const note = created ?? findNewNote(await readNotes(), sentForm)
+        if (!note) {
+          changeCount.value++
+          // Don't retry, because the hub has accepted the note: each attempt could create another one.
+          throw new ApiError(NOT_FOUND_TEXT, 404)
+        }
         draft.id = note.id
         applyResponse(draft.form, sentForm, note)
         Object.assign(sentForm, formOf(note))
@@ -327,7 +335,23 @@ function isUnreachable(error: unknown): boolean {
   return error.status < 400 || [502, 503, 504].includes(error.status)
 }
 
-function findOwnNote(notes: Note[], form: NoteForm): Note | undefined {
-  const myId = useAuthStore().user?.id
-  return notes.find((note) => note.userId === myId && isSameForm(note, form))
+const isOwnNote = ({ userId }: Note) => userId === useAuthStore().user?.id
+
+const findOwnNote = (notes: Note[], form: NoteForm): Note | undefined =>
+  notes.find((note) => isOwnNote(note) && isSameForm(note, form))
+
+/**
+ * Returns the note that was just created by a hub that responds only "OK". Older notes can have the
+ * same words, so this is the newest one.
+ */
+function findNewNote(notes: Note[], form: NoteForm): Note | undefined {
+  const words = wordsOf(form)
+  const timeOf = ({ updatedAt }: Note) => new Date(updatedAt).getTime()
+  return notes
+    .filter((note) => isOwnNote(note) && wordsOf(note) === words)
+    .toSorted((one, other) => timeOf(other) - timeOf(one))[0]
 }
+
+/** Returns only letters and digits, because hubs may trim the title or store other HTML. */
+const wordsOf = ({ title, content }: NoteForm) =>
+  `${title} ${withoutTags(content)}`.replace(/&#?\w+;|[^\p{L}\p{N}]/gu, '')
