@@ -51,8 +51,9 @@ export function isChanged({ form, seen }: NoteDraft): boolean {
   return form.title !== title || form.shared !== shared || !isSameContent
 }
 
+/** Ignores spaces around the title, because hubs may trim it. */
 const isSameText = (one: NoteForm, other: NoteForm | null) =>
-  one.title === other?.title && one.content === other.content
+  one.title.trim() === other?.title.trim() && one.content === other.content
 
 export const newDraft = (draft: Partial<NoteDraft>): NoteDraft =>
   reactive({

@@ -151,14 +151,13 @@ test('a new note is saved once if the hub responds only "OK"', async () => {
   expect(await readNotes('ladder')).toMatchObject([{ id: draft.id, content: draft.form.content }])
 })
 
-/** Simulates a hub that responds only "OK" to new notes, and changes them before it stores them. */
+/** Simulates a hub that responds only "OK", and changes notes before it stores them. */
 function storeChanged(change: (note: string) => string) {
   hub.faults.confirm('POST /notes', 'OK', Infinity)
   const request = fetch
   const requests = vi.spyOn(globalThis, 'fetch').mockImplementation((address, options) => {
-    const { method, body } = options ?? {}
-    const isNote = method === 'POST' && typeof body === 'string'
-    return request(address, isNote ? { ...options, body: change(body) } : options)
+    const body = options?.body
+    return request(address, typeof body === 'string' ? { ...options, body: change(body) } : options)
   })
   onTestFinished(() => requests.mockRestore())
 }
@@ -184,6 +183,19 @@ test('a new note that the hub accepts but doesn’t list is kept, and not sent a
   await expect(useNoteDraftsStore().save(draft)).rejects.toThrow("doesn't list it")
   expect(titles()).toEqual(['Shopping'])
   expect(draft.isWaiting).toBe(false)
+})
+
+test('a title that the hub trims doesn’t count as a change by another device', async () => {
+  const { save, draftOf } = useNoteDraftsStore()
+  const note = (await createNote({ title: 'Paint', content: 'White', shared: false }))!
+  storeChanged((text) => text.replace('Paint ', 'Paint'))
+  const draft = draftOf(note)
+  Object.assign(draft.form, { title: 'Paint ', content: 'Blue' })
+  hub.faults.lose(`PUT /notes/${note.id}`)
+  expect(await save(draft)).toBe(false)
+  expect(await save(draft)).toBe(true)
+  draft.form.content = 'Green'
+  expect(await save(draft)).toBe(true)
 })
 
 test('text that is typed while an unsaved note is being sent is saved as well', async () => {
