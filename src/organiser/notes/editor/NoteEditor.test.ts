@@ -43,13 +43,18 @@ test.each([
   ],
   [
     'is kept in plain text',
-    'From <Ana@home.example>\nEggs\n  brown',
+    'From <Ana@home.example>\nEggs\n  brown\n',
     '<p>From <br>Eggs<br>  brown!</p>',
   ],
   [
     'isn’t added by the indented HTML of other programs',
     '<ul>\r\n    <li>Eggs\r\n        <ul>\r\n            <li>brown</li>\r\n        </ul>\r\n    </li>\r\n</ul>\r\n<p>Milk<br />\r\nFlour</p>',
     '<ul><li><p>Eggs</p><ul><li><p>brown</p></li></ul></li></ul><p>Milk<br>Flour!</p>',
+  ],
+  [
+    'between two elements separates words, and lines of code',
+    '<pre><code><span>if (a)</span>\n<span>b()</span></code></pre>\n<p><b>Anna</b>\n<i>now</i></p>',
+    '<pre><code>if (a)\nb()</code></pre><p><strong>Anna</strong> <em>now!</em></p>',
   ],
   [
     'between the rows of a table separates lines',

@@ -1,6 +1,6 @@
-import { Extension, getHTMLFromFragment, Node } from '@tiptap/core'
+import { Extension, getHTMLFromFragment, getSchema, Node, type JSONContent } from '@tiptap/core'
 import Link from '@tiptap/extension-link'
-import type { Node as Content } from '@tiptap/pm/model'
+import { DOMParser as ContentParser, type Node as Content } from '@tiptap/pm/model'
 import { Transform } from '@tiptap/pm/transform'
 import StarterKit from '@tiptap/starter-kit'
 import { hubPictureUrl } from '@/shell/pictures'
@@ -91,11 +91,25 @@ const LINE_ELEMENTS = 'br, p, div, li, th, td, pre, blockquote, h1, h2, h3, h4, 
  * between and within its elements, which browsers show as a single space. The HTML of this editor
  * has line breaks only in code blocks.
  */
-export function hasOwnWhitespace(html: string): boolean {
+function hasOwnWhitespace(html: string): boolean {
   const { body } = new DOMParser().parseFromString(`<body>${html.trim()}`, 'text/html')
   if (!body.querySelector(LINE_ELEMENTS)) return true
   for (const codeBlock of body.querySelectorAll('pre')) codeBlock.remove()
   return !/[\r\n]/.test(body.textContent)
+}
+
+const noteSchema = getSchema(noteExtensions)
+
+/**
+ * Parses a note for the editor. The editor could parse HTML by itself, but it would remove a line
+ * break between two elements, and so join words or lines of code.
+ */
+export function parseNote(html: string): JSONContent {
+  // White space after plain text would become an empty line.
+  const page = `<body>${tablesAsLines(html.trimEnd())}`
+  const { body } = new DOMParser().parseFromString(page, 'text/html')
+  const preserveWhitespace = hasOwnWhitespace(html)
+  return ContentParser.fromSchema(noteSchema).parse(body, { preserveWhitespace }).toJSON()
 }
 
 const PICTURE_START = '<img src="'
