@@ -62,6 +62,21 @@ test('a second tap neither uses nor closes the dialog that the first one opened'
   }
 })
 
+test('a digit that was pressed too early can be pressed again at once', async ({ page, hub }) => {
+  await signIn(page, hub)
+  await page.goto('/security')
+  // The dialog ignores presses until this style is removed.
+  const delay = await page.addStyleTag({ content: '.animate-guard { animation-delay: 1000s }' })
+  await page.getByRole('article', { name: 'House' }).getByRole('button', { name: 'Away' }).click()
+  const dialog = page.getByRole('dialog')
+  const digit = dialog.getByRole('button', { name: '5', exact: true })
+  await pressTwice(page, await middleOf(digit), async () => {
+    await delay.evaluate((style) => (style as Element).remove())
+    await expect(page.locator('.animate-guard')).toHaveCSS('pointer-events', 'none')
+  })
+  await expect(dialog.getByRole('status')).toHaveText('1 of 6 digits entered')
+})
+
 test('if the first tap closes a dialog or opens a page, the second one hits nothing that appears there', async ({
   page,
   hub,

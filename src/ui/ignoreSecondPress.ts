@@ -60,7 +60,9 @@ function onPointerDown(event: PointerEvent) {
     timeStamp - press.releasedAt < SECOND_PRESS_MS &&
     Math.hypot(x - press.x, y - press.y) < REACH_PX
   const earlier = isNear ? press : undefined
-  isIgnored = isSecondPress(earlier, target)
+  // Dialogs ignore presses right after they have opened. Such a press must not count as a first one.
+  // Otherwise the next press there would be ignored as well, and a PIN would lack a second digit.
+  isIgnored = target.matches('[data-dialog-guard]') || isSecondPress(earlier, target)
   if (isIgnored) return
   pressBefore = earlier
   const control = controlAt(target)
