@@ -14,8 +14,8 @@ async function middleOf(place: Locator): Promise<[number, number]> {
 }
 
 /**
- * Presses twice in the same place. The second press counts as one that follows after 200 ms, no
- * matter how long `waitForChange` takes on a slow machine.
+ * Presses twice in the same place, with a hand that trembles. The second press counts as one that
+ * follows after 200 ms, no matter how long `waitForChange` takes on a slow machine.
  */
 async function pressTwice(page: Page, [x, y]: [number, number], waitForChange: () => unknown) {
   const browser = await page.context().newCDPSession(page)
@@ -23,10 +23,9 @@ async function pressTwice(page: Page, [x, y]: [number, number], waitForChange: (
   await page.mouse.move(x, y)
   for (const timestamp of [now, now + 0.2]) {
     if (timestamp > now) await waitForChange()
-    for (const type of ['mousePressed', 'mouseReleased'] as const) {
-      const press = { type, x, y, timestamp, button: 'left', clickCount: 1 } as const
-      await browser.send('Input.dispatchMouseEvent', press)
-    }
+    const press = { x, y, timestamp, button: 'left', clickCount: 1 } as const
+    await browser.send('Input.dispatchMouseEvent', { ...press, type: 'mousePressed' })
+    await browser.send('Input.dispatchMouseEvent', { ...press, type: 'mouseReleased', x: x + 12 })
   }
 }
 

@@ -6,8 +6,11 @@
  */
 const SECOND_PRESS_MS = 500
 const REACH_PX = 32
-/** If the pointer moves farther while it is down, the press was a drag or a swipe. */
-const DRAG_PX = 10
+/**
+ * If the pointer moves farther while it is down, the press was a drag or a swipe. Up to 15 px,
+ * browsers still create a click, because fingers tremble.
+ */
+const DRAG_PX = 16
 
 const controlSelector =
   'a, button, input, select, textarea, label, summary, [contenteditable], [tabindex], [role="option"]'
