@@ -122,6 +122,33 @@ test('a photo of twelve megapixels is reduced to the size of an avatar', async (
   })
 })
 
+test('on phones and tablets, the slider and buttons stay in place while the picture is rotated', async ({
+  page,
+}) => {
+  const { done } = await edit(page, 300, 400)
+  await press(page, 'Rotate')
+  const degrees = page.getByLabel('Degrees')
+  const slider = page.getByRole('slider', { name: 'Angle' })
+  const { swipe } = await fingerOn(page)
+  for (const width of [320, 768]) {
+    await page.setViewportSize({ width, height: 800 })
+    const { x, y } = await middleOf(page.getByRole('button', { name: '+90°' }))
+    await page.touchscreen.tap(x, y)
+    await expect(degrees).toHaveValue('90')
+    await page.touchscreen.tap(x, y)
+    await expect(degrees).toHaveValue('180')
+    await press(page, 'Reset')
+
+    const bar = (await slider.boundingBox())!
+    await swipe(await middleOf(slider), bar.width / 4, 0)
+    await expect(degrees).not.toHaveValue('0')
+    expect(await slider.boundingBox()).toEqual(bar)
+    await press(page, 'Reset')
+  }
+  await press(page, 'Save')
+  expect(await done).toMatchObject({ width: 300, height: 400 })
+})
+
 test('saving includes what the open tool shows, even if it wasn’t applied', async ({ page }) => {
   const rotated = await edit(page, 400, 300, { outputFormat: 'png' })
   await press(page, 'Flip H')
