@@ -56,8 +56,11 @@ test('two screens show arming, alarm and disarming together, and the duress PIN 
       await expect(card(screen).getByRole('status')).toHaveText('ALARM ACTIVE')
       await expect(screen.getByRole('alert')).toHaveText('ALARM ACTIVE — House')
     }
-    // The banner leaves room for the button, also on a small phone.
-    await expect(card(page).getByRole('button', { name: 'Disarm' })).toBeInViewport({ ratio: 1 })
+    // The banner leaves room for the button, also on a small phone that shows its address bar.
+    for (const height of [560, 640]) {
+      await page.setViewportSize({ width: 360, height })
+      await expect(card(page).getByRole('button', { name: 'Disarm' })).toBeInViewport({ ratio: 1 })
+    }
   }
   /** Returns everything that a person beside the user can see on both screens. */
   const seen = async () => {
