@@ -241,6 +241,24 @@ test('on a phone page titles begin next to their buttons, and names aren’t cut
   expect(await cutOff(chat.getByRole('heading').getByText('Ana Maria Novak'))).toBe(0)
 })
 
+test('on a small phone a card shortens its room’s name rather than its title', async ({
+  page,
+  hub,
+}) => {
+  await page.setViewportSize({ width: 320, height: 568 })
+  await signIn(page, hub)
+  await page.goto('/dashboards/home')
+  const title = page.getByRole('heading', { name: 'Living Room Heating' })
+  await expect(title).toBeVisible()
+  // `scrollWidth` is rounded, but an ellipsis appears even if only a fraction of a pixel is missing.
+  const missing = await title.evaluate((heading) => {
+    const text = document.createRange()
+    text.selectNodeContents(heading)
+    return text.getBoundingClientRect().width - heading.getBoundingClientRect().width
+  })
+  expect(missing).toBeLessThanOrEqual(0)
+})
+
 const longNames = [
   'Kinderschlafzimmer im Dachgeschoss links',
   'Donaudampfschifffahrtsgesellschaft',
