@@ -259,6 +259,32 @@ test('on a small phone a card shortens its room’s name rather than its title',
   expect(missing).toBeLessThanOrEqual(0)
 })
 
+test('on a narrow music card the song’s title is readable, and the buttons don’t overlap', async ({
+  page,
+  hub,
+}) => {
+  const { widgets } = hub.home.dashboards.find(({ id }) => id === 'home')!
+  const widget = widgets.find(({ widgetType }) => widgetType === 'device-control')!
+  Object.assign(widget.widgetConfig!, { id: 'living-speaker' })
+  await signIn(page, hub)
+  const card = page.locator('section', { has: page.getByRole('slider', { name: 'Volume' }) })
+  const button = (name: string) => card.getByRole('button', { name, exact: true })
+  await page.setViewportSize(tablet)
+  await page.goto('/dashboards/home')
+  await button('Play').click()
+  await expect(button('Pause')).toBeVisible()
+  for (const size of [tablet, { width: 320, height: 568 }]) {
+    await page.setViewportSize(size)
+    expect(await cutOff(card.getByText('Lamplight'))).toBe(0)
+    let previousEnd = 0
+    for (const name of ['Previous', 'Pause', 'Next', 'Stop']) {
+      const { x, width } = (await button(name).boundingBox())!
+      expect(x, `${name}, ${size.width}`).toBeGreaterThanOrEqual(previousEnd)
+      previousEnd = x + width
+    }
+  }
+})
+
 const longNames = [
   'Kinderschlafzimmer im Dachgeschoss links',
   'Donaudampfschifffahrtsgesellschaft',
