@@ -1,4 +1,5 @@
 import type { Page } from '@playwright/test'
+import axe, { type AxeResults } from 'axe-core'
 import { pairPanel } from '../scripts/browser'
 import { expect, signIn, test } from './hub'
 
@@ -53,6 +54,19 @@ test('each page has its own title in the browser', async ({ page, hub }) => {
   await expect(page).toHaveTitle('Notes · Yavo')
   await page.getByRole('link', { name: 'Timers' }).click()
   await expect(page).toHaveTitle('Timers · Yavo')
+})
+
+test('everything on a page belongs to a landmark, to which screen readers can jump', async ({
+  page,
+  hub,
+}) => {
+  await page.setViewportSize(tablet)
+  await signIn(page, hub)
+  await page.goto('/devices')
+  await expect(page.getByRole('link', { name: 'Linden House' })).toBeVisible()
+  await page.evaluate(axe.source)
+  const { violations } = await page.evaluate<AxeResults>("axe.run({ runOnly: ['region'] })")
+  expect(violations.flatMap(({ nodes }) => nodes.map(({ html }) => html))).toEqual([])
 })
 
 test('Tab scrolls the next menu entry fully into view', async ({ page, hub }) => {
