@@ -179,8 +179,17 @@ test('on a phone a small pin can be dragged by its edge, and all buttons can be 
   await page.getByRole('button', { name: 'Garden', exact: true }).click()
   const garage = pin(page, GARAGE_DOOR)
   await expect.poll(async () => (await garage.boundingBox())!.width).toBeLessThan(60)
-  const { x, y, width, height } = (await garage.boundingBox())!
+  const box = (await garage.boundingBox())!
+  const { x, y, width, height } = box
   const finger = await fingerOn(page)
+  // Two fingers move none of the pins under them.
+  const [one, other] = [await middleOf(page, WORKTOP), await middleOf(page, GARAGE_DOOR)]
+  await finger.press(one)
+  await finger.press(one, other)
+  await finger.move(one, { x: other.x - 10, y: other.y - 20 })
+  await finger.lift()
+  expect(await garage.boundingBox()).toEqual(box)
+
   await finger.swipe({ x: x + width - 4, y: y + height - 4 }, -10, -20)
   const saved = () => hub.journal.of(`PUT /dashboards/widgets/building-${GARAGE_DOOR}`)
   await expect.poll(saved).toHaveLength(1)

@@ -1,6 +1,6 @@
 import type { Page } from '@playwright/test'
 import type { RunningHub } from '../hub/server'
-import { fingerOn } from './finger'
+import { fingerOn, middleOf } from './finger'
 import { returnToTab, expect, waitForSocket, signIn, test } from './hub'
 
 const pin = (page: Page, id: string) => page.locator(`[data-widget=${id}]`)
@@ -179,6 +179,40 @@ test('a finger moves a pin without moving the plan, and the plan keeps its zoom 
   await page.getByRole('link', { name: 'Floor Plan' }).click()
   await expect(zoom(page)).toHaveText('150%')
   await expect.poll(async () => (await plan.boundingBox())!.x).toBeCloseTo(left.x, 0)
+  await page.close()
+})
+
+test('two fingers zoom the plan, and leave the pins under them where they are', async ({
+  browser,
+  hub,
+}) => {
+  const page = await browser.newPage({ baseURL: hub.url, hasTouch: true })
+  await open(page, hub, [['device-icon', { id: 'floor-lamp', x: 900, y: 500, w: 100, h: 100 }]])
+  await choose(page, 'Toggle edit mode')
+  const finger = await fingerOn(page)
+  const onPin = await middleOf(pin(page, 'w0'))
+  const onPlan = { x: onPin.x + 100, y: onPin.y }
+  const spread = async () => {
+    await finger.move({ ...onPin, x: onPin.x - 50 }, { ...onPlan, x: onPlan.x + 50 })
+    await finger.lift()
+    await expect(zoom(page)).not.toHaveText('100%')
+    await page.keyboard.press('Control+0')
+    await expect.poll(() => middleOf(pin(page, 'w0'))).toEqual(onPin)
+  }
+  await finger.press(onPin)
+  await finger.press(onPin, onPlan)
+  await spread()
+  // The second finger comes when the first one has already moved the pin.
+  await finger.press(onPin)
+  await finger.slide(onPin, { x: onPin.x, y: onPin.y + 50 })
+  await finger.press({ x: onPin.x, y: onPin.y + 50 }, onPlan)
+  await spread()
+  await finger.press(onPlan)
+  await finger.press(onPlan, onPin)
+  await finger.move({ ...onPlan, x: onPlan.x + 50 }, { ...onPin, x: onPin.x - 50 })
+  await finger.lift()
+  await expect(zoom(page)).toHaveText('200%')
+  expect(hub.journal.of('PUT /dashboards/widgets/w0')).toEqual([])
   await page.close()
 })
 

@@ -127,13 +127,24 @@ test('two fingers zoom around their middle, and the one that stays down moves no
   expect(state()).toEqual(zoomed)
 })
 
-test("dragging an element with `data-no-pan` doesn't move the view", () => {
-  const { button, send, pressed, state } = open({ panOnLeftClick: true })
+test("dragging an element with `data-no-pan` doesn't move the view, but two fingers zoom it", () => {
+  const { view, button, send, touch, pressed, state } = open({ panOnLeftClick: true })
   button.dataset.noPan = ''
   send('pointerdown', 300, 200)
   expect(pressed).toHaveBeenCalledOnce()
   send('pointermove', 200, 100)
   expect(state()).toEqual([1, 0, 0])
+
+  const [one, other, third] = [touch(2), touch(3), touch(4)]
+  one('down', 250, 200)
+  one('move', 200, 200)
+  expect(state()).toEqual([1, 0, 0])
+  other('down', 300, 200)
+  other('move', 400, 200)
+  expect(view.scale.value).toBe(2)
+  third('down', 300, 300)
+  // Only the first finger can drag the element.
+  expect(pressed).toHaveBeenCalledTimes(2)
 })
 
 test('the functions also work without an element', () => {

@@ -59,14 +59,14 @@ export function useViewGestures(
   function onPointerDown(event: PointerEvent) {
     if (event === replayedPress) return
     if (!isGesturing.value) hasMoved = false
-    if ((event.target as Element).closest('[data-no-pan]')) return
+    const canPan = !(event.target as Element).closest('[data-no-pan]')
     if (event.pointerType !== 'touch') {
-      if (startsPan(event)) begin(event)
+      if (canPan && startsPan(event)) begin(event)
       return
     }
     fingers.set(event.pointerId, pointOf(event))
-    if (fingers.size === 2 && enablePinch) beginPinch(event)
-    else if (fingers.size === 1 && enableTouchPan) begin(event)
+    if (fingers.size > 1 && enablePinch) beginPinch(event)
+    else if (fingers.size === 1 && enableTouchPan && canPan) begin(event)
   }
 
   function begin(event: PointerEvent) {
