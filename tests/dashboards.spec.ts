@@ -1,5 +1,5 @@
 import type { Page } from '@playwright/test'
-import { fingerOn } from './finger'
+import { fingerOn, middleOf } from './finger'
 import { expect, signIn, test } from './hub'
 
 const edit = async (page: Page) => {
@@ -508,6 +508,35 @@ test('a long press moves a tile, and a swipe scrolls the dashboard', async ({ br
   await page.getByRole('link', { name: 'Upstairs' }).click({ button: 'right' })
   await page.getByRole('button', { name: 'Edit', exact: true }).tap()
   await expect(page.getByLabel('Dashboard Name')).toHaveValue('Upstairs')
+  await page.close()
+})
+
+test('two fingers zoom the page, and move none of the tiles under them', async ({
+  browser,
+  hub,
+}) => {
+  const page = await browser.newPage({
+    baseURL: hub.url,
+    hasTouch: true,
+    viewport: { width: 1280, height: 800 },
+  })
+  await signIn(page, hub)
+  await page.goto('/dashboards/home')
+  await edit(page)
+  const finger = await fingerOn(page)
+  const [one, other] = [
+    await middleOf(tile(page, 'Worktop')),
+    await middleOf(tile(page, 'Pendant')),
+  ]
+  await finger.press(one, other)
+  // After this time, a single finger would drag its tile.
+  await page.waitForTimeout(400)
+  for (let way = 20; way <= 160; way += 20) {
+    await finger.move({ ...one, x: one.x - way }, { ...other, x: other.x + way })
+  }
+  await finger.lift()
+  await expect.poll(() => page.evaluate(() => visualViewport!.scale)).toBeGreaterThan(1)
+  expect(hub.journal.entries.filter(({ method }) => method === 'PUT')).toEqual([])
   await page.close()
 })
 

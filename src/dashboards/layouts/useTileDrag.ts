@@ -31,7 +31,8 @@ export function useTileDrag(options: TileDragOptions) {
   function press(event: PointerEvent, id: string) {
     const byFinger = event.pointerType === 'touch'
     const onControl = (event.target as Element).closest('[data-no-drag]')
-    if (!enabled() || event.button !== 0 || onControl || (byFinger && !byTouch)) return
+    const canDrag = event.isPrimary && event.button === 0 && !onControl && (!byFinger || byTouch)
+    if (!enabled() || !canDrag) return
     stopDrag?.()
     const tile = event.currentTarget as HTMLElement
     const start = { x: event.clientX, y: event.clientY }
@@ -77,6 +78,8 @@ export function useTileDrag(options: TileDragOptions) {
     window.addEventListener('pointermove', move, { signal })
     window.addEventListener('pointerup', lift, { signal })
     window.addEventListener('pointercancel', cancel, { signal })
+    // With a second finger, the user zooms the page instead.
+    window.addEventListener('pointerdown', cancel, { signal, capture: true })
     window.addEventListener('keydown', ({ key }) => key === 'Escape' && cancel(), { signal })
     // Safari would otherwise select the text between the tile and the pointer.
     window.addEventListener('selectstart', (selection) => selection.preventDefault(), { signal })
