@@ -128,8 +128,8 @@ export const useIntercomStore = defineStore('intercom', () => {
   }
 
   /**
-   * Called when a door has been ringing for too long. Removes the call only if the hub is offline,
-   * because then the event for the call's end may have been missed.
+   * Called when a door has been ringing for too long. Removes ringing calls only if the hub is
+   * offline, because then the events for their end may have been missed.
    */
   function removeMissedCalls() {
     if (!hubOnline.value) calls.value = calls.value.filter((call) => !isRingingCall(call))
