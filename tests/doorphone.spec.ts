@@ -320,6 +320,8 @@ test('after a reload with an expired sign-in, the next user isn’t heard at the
     localStorage.setItem('refreshToken', 'expired')
   })
   await page.reload()
+  await page.getByPlaceholder('Email or username').waitFor()
+  await page.reload()
   await page.getByPlaceholder('Email or username').fill('jonas@home.example')
   await page.getByPlaceholder('Enter your password').fill('sunflower')
   await page.keyboard.press('Enter')

@@ -35,12 +35,6 @@ export type SignOutReason = 'auth.sessionExpired' | typeof HUB_UNREACHABLE | { m
 /** Why the last session has ended. Null if the user has signed out. */
 export const signOutReason = ref<SignOutReason | null>(null)
 
-/**
- * True if a sign-in has expired or was interrupted since the page was loaded. It stays true after
- * the next sign-in, because that may be another user's.
- */
-export const wasSessionLost = ref(false)
-
 let endedSessions = 0
 
 /**
@@ -56,7 +50,6 @@ export function sameSession() {
 export function endSession(reason: SignOutReason | null = null) {
   endedSessions++
   signOutReason.value = reason
-  if (reason) wasSessionLost.value = true
   callHandlers(endHandlers)
 }
 export const startSession = () => callHandlers(startHandlers)

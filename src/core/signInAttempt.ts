@@ -1,3 +1,5 @@
+import { ref } from 'vue'
+
 /*
  * Requests that sign in, register or pair. Only the newest of them can sign in the user. If a hub
  * is slow, the user can choose another one, and the late response of the first hub must then be
@@ -6,6 +8,9 @@
 
 /** The newest request, or null if its response is no longer wanted. */
 let newestRequest: Promise<unknown> | null = null
+
+/** True if somebody has signed in since the page was loaded. It may be another user than before. */
+export const hasSignedIn = ref(false)
 
 /** Thrown in place of a response that the user doesn't wait for any more. */
 export class SignInAborted extends Error {
@@ -23,7 +28,9 @@ export async function unlessAborted<T>(answer: Promise<T>): Promise<T> {
   await answer.catch(() => {})
   if (newestRequest !== answer) throw new SignInAborted()
   newestRequest = null
-  return answer
+  const response = await answer
+  hasSignedIn.value = true
+  return response
 }
 
 /**

@@ -1,29 +1,25 @@
 import { shallowRef, watch } from 'vue'
 import type { StreamSource } from '@/cameras/whep'
-import { wasSessionLost } from '@/core/session'
+import { hasSlept } from '@/core/async'
+import { hasSignedIn } from '@/core/signInAttempt'
 import { readStored, tabStorage, writeStored } from '@/core/storage'
 import { askOtherTabs } from './askOtherTabs'
 import type { IntercomCall } from './types'
 
 const STORAGE_KEY = 'yavo-door-call'
 /**
- * If the response to "Answer" or "Call" was lost, this device can still join the call within this
- * time after the tap. Later, the user no longer expects to be heard at the door.
- */
-const JOIN_WINDOW_MS = 30_000
-/**
- * The microphone is on only if the device joins within this time after the tap. Later, another user
- * may have answered the call.
+ * If the response to "Answer" or "Call" was lost, this device can still join the call later. The
+ * microphone is on only within this time after the tap. After that, another user may have answered.
  */
 const MICROPHONE_WINDOW_MS = 3000
 
 interface OwnCall {
   id: string
   /**
-   * True if the user has answered or placed the call in this tab. Otherwise the tab has joined the
-   * call by itself, and the microphone stays off until the user turns it on.
+   * True if the user has just answered or placed the call in this tab. Otherwise the microphone
+   * stays off until the user turns it on.
    */
-  isAnswered: boolean
+  mayOpenMicrophone: boolean
   /** Where to get the call's picture and sound. If it is missing, the player requests it. */
   stream?: StreamSource
 }
@@ -51,7 +47,7 @@ const wasReloaded = () =>
 export function trackOwnCall() {
   const reloadedId = wasReloaded() ? readStored(STORAGE_KEY, tabStorage) : null
   const ownCall = shallowRef<OwnCall | null>(
-    reloadedId ? { id: reloadedId, isAnswered: true } : null,
+    reloadedId ? { id: reloadedId, mayOpenMicrophone: true } : null,
   )
   let expectedCall = reloadedId ? null : closedCall()
   const isInOtherTab = askOtherTabs((callId) => callId === ownCall.value?.id)
@@ -59,15 +55,17 @@ export function trackOwnCall() {
   function setOwnCall(call: OwnCall | null) {
     ownCall.value = call
     if (call) expectedCall = null
-    writeStored(STORAGE_KEY, call?.isAnswered ? call.id : null, tabStorage)
+    // `tabStorage` is for a reload of this tab, the other entry for an app that was closed.
+    writeStored(STORAGE_KEY, call?.mayOpenMicrophone ? call.id : null, tabStorage)
     writeStored(STORAGE_KEY, call?.id ?? null)
   }
 
-  // If the sign-in has expired, another user may continue the call after a reload.
+  // If the sign-in has expired when the page is reloaded, another user may sign in. They must not be
+  // heard at the door.
   watch(
-    wasSessionLost,
-    (isLost) => {
-      if (isLost && ownCall.value) setOwnCall({ ...ownCall.value, isAnswered: false })
+    hasSignedIn,
+    (isNewUser) => {
+      if (isNewUser && ownCall.value) setOwnCall({ ...ownCall.value, mayOpenMicrophone: false })
     },
     { immediate: true, flush: 'sync' },
   )
@@ -87,10 +85,10 @@ export function trackOwnCall() {
     const call = hubCalls.find(matches)
     if (!call) return null
     if (tappedAt === null) {
-      return (await isInOtherTab(call.id)) ? null : { call, isAnswered: false }
+      return (await isInOtherTab(call.id)) ? null : { call, mayOpenMicrophone: false }
     }
-    const age = Date.now() - tappedAt
-    return age < JOIN_WINDOW_MS ? { call, isAnswered: age < MICROPHONE_WINDOW_MS } : null
+    if (hasSlept(tappedAt)) return null
+    return { call, mayOpenMicrophone: Date.now() - tappedAt < MICROPHONE_WINDOW_MS }
   }
 
   return {

@@ -112,7 +112,7 @@ test('the device that has answered is in the call, even if the response was lost
   const call = await ringAt('front-door-camera')
   hub.faults.lose(`POST /intercom/calls/${call}/answer`)
   await intercom.answerCall(call)
-  expect([intercom.isInCall, intercom.hasAnswered(call)]).toEqual([true, true])
+  expect([intercom.isInCall, intercom.mayOpenMicrophone(call)]).toEqual([true, true])
   // The response is lost. But the hub's list shows that the door was opened, so `openDoor` returns
   // true.
   hub.faults.lose(`POST /intercom/calls/${call}/door-open`)
@@ -132,7 +132,7 @@ test('the device that has answered is in the call, even if the response was lost
   const laterClock = vi.spyOn(Date, 'now').mockReturnValue(Date.now() + 3000)
   await loseConnection()
   await until(() => intercom.isInCall)
-  expect(intercom.hasAnswered(next)).toBe(false)
+  expect(intercom.mayOpenMicrophone(next)).toBe(false)
   laterClock.mockRestore()
 })
 
@@ -286,7 +286,10 @@ test('after the app was closed during a call, it joins again with its microphone
   intercom.$dispose()
   const reopened = await openTab()
   expect(reopened.ongoingCall?.id).toBe(call)
-  expect([intercom.hasAnswered(call), reopened.hasAnswered(call)]).toEqual([true, false])
+  expect([intercom.mayOpenMicrophone(call), reopened.mayOpenMicrophone(call)]).toEqual([
+    true,
+    false,
+  ])
   reopened.$dispose()
   setActivePinia(pinia)
   vi.stubGlobal('localStorage', undefined)
@@ -305,6 +308,13 @@ test('if two doors ring, the later one is shown first, and then the other one', 
     expect(await jonas('GET', '/calls/active')).toMatchObject([{ id: third }]),
   )
   expect(intercom.activeCall?.id).toBe(third)
+
+  // The hub has ended a call without an event. The call isn't shown once another one is answered.
+  hub.hub.emit('intercom:incoming_call', { id: 'over', cameraId: 'garage-camera' })
+  await until(() => intercom.activeCall?.id === 'over')
+  const last = await ringAt('front-door-camera')
+  await intercom.answerCall(last)
+  await until(() => intercom.activeCall?.id === last)
 })
 
 test('during a call, another door that is ringing is shown on top', async () => {
@@ -351,7 +361,7 @@ test('if the hub answers a door, all devices join, except those in another call'
   await until(() => intercom.hasAutoAnswer('garage-camera'))
   const call = await ringAt('garage-camera')
   await until(() => intercom.isInCall)
-  expect(intercom.hasAnswered(call)).toBe(false)
+  expect(intercom.mayOpenMicrophone(call)).toBe(false)
   // Some hubs send the setting only in the camera's record.
   hub.faults.omit('GET /intercom/devices', 'sip_auto_answer')
   await loseConnection()
@@ -363,7 +373,7 @@ test('if the hub answers a door, all devices join, except those in another call'
   await intercom.answerCall(mine)
   await ringAt('garage-camera')
   await until(() => intercom.activeCall?.id === mine)
-  expect([intercom.isInCall, intercom.hasAnswered(mine)]).toEqual([true, true])
+  expect([intercom.isInCall, intercom.mayOpenMicrophone(mine)]).toEqual([true, true])
   Object.assign(garage(), { sip_auto_answer: false })
 })
 

@@ -55,8 +55,8 @@ const readCalls = async () =>
 export const useIntercomStore = defineStore('intercom', () => {
   /**
    * The calls that this tab shows: those that ring, the newest first, and the one that the tab is
-   * in. Each event replaces the list, even if it changes nothing. So a list that was requested from
-   * the hub is outdated if `calls` isn't the same list as before the request.
+   * in. Never change this list in place, always replace it: if it was replaced during a request for
+   * the hub's list, the response is outdated.
    */
   const calls = shallowRef<IntercomCall[]>([])
   const doorOpening = ref(false)
@@ -85,7 +85,8 @@ export const useIntercomStore = defineStore('intercom', () => {
   /**
    * Calls that were rejected or ended here, but still go on at the hub, by id. This device doesn't
    * show them any more. If the hub was out of reach, the value is the request that has to be sent
-   * again. It is null if the hub doesn't allow this user to end calls.
+   * again. It is null if there is nothing to send, because the hub doesn't allow this user to end
+   * calls, or because the request is on its way.
    */
   const endedHere = new Map<string, EndAction | null>()
   const callLoads = latestWins()
@@ -107,18 +108,28 @@ export const useIntercomStore = defineStore('intercom', () => {
 
   /** Removes a call that has ended or was answered on another device. */
   function removeCall(callId: string) {
+    const wasShown = findCall(callId) !== undefined
     if (isOwnCall(callId)) setOwnCall(null)
     calls.value = calls.value.filter(({ id }) => id !== callId)
+    if (wasShown) checkRingingCalls()
+  }
+
+  /**
+   * Called when another call is about to be shown because it still rings. Loads the calls, because
+   * some hubs don't send an event for the end of each call.
+   */
+  function checkRingingCalls() {
+    if (hasIncomingCall.value) void loadActiveCalls()
   }
 
   /** Joins a call. If the tab was in a call with another door, that call is ended. */
-  function joinCall(call: IntercomCall, isAnswered: boolean, stream?: StreamSource) {
+  function joinCall(call: IntercomCall, mayOpenMicrophone: boolean, stream?: StreamSource) {
     const previousId = ownCall.value?.id
     if (previousId && previousId !== call.id) {
       removeCall(previousId)
       void rejectOrHangUp('hangup', previousId)
     }
-    setOwnCall({ id: call.id, isAnswered, stream })
+    setOwnCall({ id: call.id, mayOpenMicrophone, stream })
     calls.value = [call, ...calls.value.filter(({ id }) => id !== call.id)]
   }
 
@@ -160,7 +171,12 @@ export const useIntercomStore = defineStore('intercom', () => {
       if (!isLatest()) return await newestLoad
       if (calls.value !== callsBefore) return await loadActiveCalls()
       stopExpecting()
-      if (expected) joinCall(expected.call, expected.isAnswered)
+      if (expected) {
+        // If "Answer" seemed to fail, the user may have tapped "Reject" after it. Show the call
+        // nevertheless, because the visitor may be waiting in it alone.
+        const isRejected = endedHere.delete(expected.call.id)
+        joinCall(expected.call, expected.mayOpenMicrophone && !isRejected)
+      }
       if (ownCall.value && !hubCalls.some(({ id }) => isOwnCall(id))) setOwnCall(null)
       const openCalls = hubCalls.filter(
         (call) =>
@@ -168,11 +184,12 @@ export const useIntercomStore = defineStore('intercom', () => {
           (isOwnCall(call.id) || isRingingCall(call) || joinsAutomatically(call)),
       )
       // Keep the order, so that a ringing call that the user sees isn't replaced by another one.
-      const knownCalls = calls.value.flatMap((call) =>
-        openCalls.filter(({ id }) => id === call.id).map((update) => ({ ...call, ...update })),
-      )
+      const findOpenCall = (callId: string) => openCalls.find(({ id }) => id === callId)
+      const shownCalls = calls.value
+        .filter(({ id }) => findOpenCall(id))
+        .map((call) => ({ ...call, ...findOpenCall(call.id) }))
       const newCalls = openCalls.filter(({ id }) => !findCall(id))
-      calls.value = [...knownCalls, ...newCalls]
+      calls.value = [...shownCalls, ...newCalls]
       ringTimeout.start()
       void sendEndings(hubCalls)
     } catch (reason) {
@@ -201,6 +218,7 @@ export const useIntercomStore = defineStore('intercom', () => {
       if (!call) return
       const answeredCall: IntercomCall = { ...call, status: 'active', answeredAt: now() }
       joinCall(answeredCall, true, answer?.streamEndpoint)
+      checkRingingCalls()
     } catch (reason) {
       if (!isSame()) return
       answeringCallId.value = null
@@ -393,8 +411,9 @@ export const useIntercomStore = defineStore('intercom', () => {
     isAnsweringCall,
     hasIncomingCall,
     isInCall,
-    /** True if the user has answered or placed the call in this tab, see `OwnCall`. */
-    hasAnswered: (callId: string) => isOwnCall(callId) && ownCall.value?.isAnswered === true,
+    /** False if the microphone has to stay off until the user turns it on. */
+    mayOpenMicrophone: (callId: string) =>
+      isOwnCall(callId) && ownCall.value?.mayOpenMicrophone === true,
     initialize,
     loadActiveCalls,
     answerCall,
