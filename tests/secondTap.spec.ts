@@ -61,19 +61,50 @@ test('a second tap neither uses nor closes the dialog that the first one opened'
   }
 })
 
+/**
+ * Makes dialogs ignore presses even if they have been open for a while. The returned function ends
+ * that.
+ */
+async function holdGuards(page: Page) {
+  const delay = await page.addStyleTag({ content: '.animate-guard { animation-delay: 1000s }' })
+  return async () => {
+    await delay.evaluate((style) => (style as Element).remove())
+    for (const guard of await page.locator('.animate-guard').all())
+      await expect(guard).toHaveCSS('pointer-events', 'none')
+  }
+}
+
 test('a digit that was pressed too early can be pressed again at once', async ({ page, hub }) => {
   await signIn(page, hub)
   await page.goto('/security')
-  // The dialog ignores presses until this style is removed.
-  const delay = await page.addStyleTag({ content: '.animate-guard { animation-delay: 1000s }' })
-  await page.getByRole('article', { name: 'House' }).getByRole('button', { name: 'Away' }).click()
+  const release = await holdGuards(page)
+  const away = page.getByRole('article', { name: 'House' }).getByRole('button', { name: 'Away' })
+  await away.click()
   const dialog = page.getByRole('dialog')
   const digit = dialog.getByRole('button', { name: '5', exact: true })
-  await pressTwice(page, await middleOf(digit), async () => {
-    await delay.evaluate((style) => (style as Element).remove())
-    await expect(page.locator('.animate-guard')).toHaveCSS('pointer-events', 'none')
-  })
+  await pressTwice(page, await middleOf(digit), release)
   await expect(dialog.getByRole('status')).toHaveText('1 of 6 digits entered')
+})
+
+test('a double tap that begins before a lock’s dialog is ready doesn’t unlock the door', async ({
+  page,
+  hub,
+}) => {
+  const isUnlocked = () =>
+    hub.home.devices.find(({ id }) => id === 'front-door')!.values[0]!.currentValue
+  await signIn(page, hub)
+  await page.goto('/devices?deviceId=front-door')
+  const unlock = page
+    .getByRole('dialog')
+    .getByRole('button', { name: 'Unlock', exact: true })
+    .last()
+  await unlock.waitFor()
+  const release = await holdGuards(page)
+  await pressTwice(page, await middleOf(unlock), release)
+  await page.waitForTimeout(500)
+  expect(isUnlocked()).toBe(false)
+  await unlock.click()
+  await expect.poll(isUnlocked).toBe(true)
 })
 
 test('if the first tap closes a dialog or opens a page, the second one hits nothing that appears there', async ({

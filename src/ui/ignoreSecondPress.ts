@@ -54,18 +54,28 @@ function isSecondPress(earlier: Press | undefined, target: Element) {
   return meaningOf(control) !== earlier.meaning
 }
 
+/**
+ * True if only the guard of a dialog that has just opened lies there, and not also one of a lock or
+ * a call, which are stricter.
+ */
+function isOnDialogGuard({ clientX, clientY }: PointerEvent) {
+  const elements = document.elementsFromPoint(clientX, clientY)
+  const guards = elements.filter((element) => element.matches('.animate-guard'))
+  return guards.length > 0 && guards.every((guard) => guard.matches('[data-dialog-guard]'))
+}
+
 function onPointerDown(event: PointerEvent) {
   if (!event.isPrimary) return
   const { clientX: x, clientY: y, timeStamp } = event
   const target = event.target as Element
-  const isNear =
-    press &&
-    timeStamp - press.releasedAt < SECOND_PRESS_MS &&
-    Math.hypot(x - press.x, y - press.y) < REACH_PX
-  const earlier = isNear ? press : undefined
+  const isSamePlace = press && Math.hypot(x - press.x, y - press.y) < REACH_PX
+  const isSoon = press && timeStamp - press.releasedAt < SECOND_PRESS_MS
+  const earlier = isSamePlace && isSoon ? press : undefined
   // Dialogs ignore presses right after they have opened. Such a press must not count as a first one.
   // Otherwise the next press there would be ignored as well, and a PIN would lack a second digit.
-  isIgnored = target.matches('[data-dialog-guard]') || isSecondPress(earlier, target)
+  // But in the place of the press before, the user only presses again because the dialog was slow.
+  const isTooEarly = !isSamePlace && isOnDialogGuard(event)
+  isIgnored = isTooEarly || isSecondPress(earlier, target)
   if (isIgnored) return
   pressBefore = earlier
   const control = controlAt(target)

@@ -78,8 +78,13 @@ export function useTileDrag(options: TileDragOptions) {
     window.addEventListener('pointermove', move, { signal })
     window.addEventListener('pointerup', lift, { signal })
     window.addEventListener('pointercancel', cancel, { signal })
-    // With a second finger, the user zooms the page instead.
-    window.addEventListener('pointerdown', cancel, { signal, capture: true })
+    // With a second finger, the user zooms the page instead. But a palm beside a pen is no second
+    // finger.
+    window.addEventListener(
+      'pointerdown',
+      ({ pointerType }) => pointerType === event.pointerType && cancel(),
+      { signal, capture: true },
+    )
     window.addEventListener('keydown', ({ key }) => key === 'Escape' && cancel(), { signal })
     // Safari would otherwise select the text between the tile and the pointer.
     window.addEventListener('selectstart', (selection) => selection.preventDefault(), { signal })

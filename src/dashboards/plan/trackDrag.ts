@@ -40,8 +40,12 @@ export function trackDrag(press: PointerEvent, { begin, move, end }: DragHandler
   window.addEventListener('pointerup', finishDrag, { signal })
   window.addEventListener('pointercancel', finishDrag, { signal })
   window.addEventListener('keydown', ({ key }) => key === 'Escape' && finish(false), { signal })
-  // With a second finger, the user zooms instead. Listen in the capture phase, because
-  // `useViewGestures` stops the event.
-  window.addEventListener('pointerdown', () => finish(false), { signal, capture: true })
+  // With a second finger, the user zooms instead. But a palm beside a pen is no second finger.
+  // Listen in the capture phase, because `useViewGestures` stops the event.
+  window.addEventListener(
+    'pointerdown',
+    ({ pointerType }) => pointerType === press.pointerType && finish(false),
+    { signal, capture: true },
+  )
   return () => finish(false)
 }
