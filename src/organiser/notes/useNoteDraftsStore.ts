@@ -253,7 +253,8 @@ export const useNoteDraftsStore = defineStore('noteDrafts', () => {
         const note = created ?? findNewNote(await readNotes(), sentForm)
         if (!note) {
           changeCount.value++
-          // Don't retry, because the hub has accepted the note: each attempt could create another one.
+          // The hub has accepted the note, so each retry could create another one. There is no retry
+          // after this status, see `isUnreachable`.
           throw new ApiError(NOT_FOUND_TEXT, 404)
         }
         draft.id = note.id

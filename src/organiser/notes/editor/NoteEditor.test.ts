@@ -57,6 +57,11 @@ test.each([
     '<pre><code>if (a)\nb()</code></pre><p><strong>Anna</strong> <em>now!</em></p>',
   ],
   [
+    'beside a line across the page adds no line',
+    '<b>Milk</b>\n<hr>\n<i>Eggs</i>',
+    '<p><strong>Milk</strong></p><hr><p><em>Eggs!</em></p>',
+  ],
+  [
     'between the rows of a table separates lines',
     '<table>\n  <tr>\n    <td>Eggs</td>\n    <td>6</td>\n  </tr>\n  <tr>\n    <td>Milk</td>\n    <td>2</td>\n  </tr>\n</table>',
     '<p>Eggs \u20036</p><p>Milk \u20032!</p>',
