@@ -58,6 +58,7 @@ export function useMissingValues(
     withoutValues.delete(id)
     const isSameSession = sameSession()
     const request = apiJson<object | null>(apiPath`/devices/${id}`)
+    // `withReportedValues` needs the id, which some hubs leave out of this response.
     const { deviceValues } = await withReportedValues(
       request.then((sent) => normalizeDevice({ ...sent, id })),
       (device) => [device],

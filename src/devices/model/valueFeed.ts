@@ -147,6 +147,8 @@ export function useValueFeed(updateRecords: (changes: ValueChanges) => void) {
    * ones. `devicesIn` returns the devices of the response.
    */
   async function withReportedValues<T>(request: Promise<T>, devicesIn: (response: T) => Device[]) {
+    // Write the earlier changes now. Otherwise they could replace newer values of the response.
+    batcher.flush()
     const changes: ValueChanges = new Map()
     changesDuringRequests.add(changes)
     const response = await request.finally(() => changesDuringRequests.delete(changes))
