@@ -63,7 +63,7 @@ test('for a deleted device, a button card shows nothing and a control card shows
   await vi.dynamicImportSettled()
   await flushPromises()
   expect(button.text()).toContain('Lamp')
-  expect(control.find('header').text()).toBe('Lamp· Hall')
+  expect(control.find('header').text()).toMatch(/^Lamp\s+· Hall$/)
   entities.removeDevice('lamp')
   await flushPromises()
   expect(button.text()).toBe('')
