@@ -15,18 +15,31 @@ async function middleOf(place: Locator): Promise<[number, number]> {
 
 /**
  * Presses twice in the same place, with a hand that trembles. The second press counts as one that
- * follows after 200 ms, no matter how long `waitForChange` takes on a slow machine.
+ * follows after 200 ms, no matter how long `waitForChange` takes on a slow machine. For more presses,
+ * pass their times in seconds.
  */
-async function pressTwice(page: Page, [x, y]: [number, number], waitForChange: () => unknown) {
+async function pressTwice(
+  page: Page,
+  [x, y]: [number, number],
+  waitForChange: () => unknown,
+  times = [0, 0.2],
+) {
   const browser = await page.context().newCDPSession(page)
   const now = Date.now() / 1000
   await page.mouse.move(x, y)
-  for (const timestamp of [now, now + 0.2]) {
+  for (const timestamp of times.map((time) => now + time)) {
     if (timestamp > now) await waitForChange()
     const press = { x, y, timestamp, button: 'left', clickCount: 1 } as const
     await browser.send('Input.dispatchMouseEvent', { ...press, type: 'mousePressed' })
     await browser.send('Input.dispatchMouseEvent', { ...press, type: 'mouseReleased', x: x + 12 })
   }
+}
+
+/** Waits until a dialog accepts presses, without moving the mouse. */
+async function waitForGuards(page: Page) {
+  await page.locator('.animate-guard').first().waitFor({ state: 'attached' })
+  for (const guard of await page.locator('.animate-guard').all())
+    await expect(guard).toHaveCSS('pointer-events', 'none')
 }
 
 test('a second tap neither uses nor closes the dialog that the first one opened', async ({
@@ -59,6 +72,11 @@ test('a second tap neither uses nor closes the dialog that the first one opened'
     await page.keyboard.press('Escape')
     await expect(dialog).toBeHidden()
   }
+
+  // Nor does the third press of a slow triple tap.
+  await pressTwice(page, onDigit, () => waitForGuards(page), [0, 0.3, 0.6])
+  await page.keyboard.press('7')
+  await expect(progress).toHaveText('1 of 6 digits entered')
 })
 
 /**
@@ -69,8 +87,7 @@ async function holdGuards(page: Page) {
   const delay = await page.addStyleTag({ content: '.animate-guard { animation-delay: 1000s }' })
   return async () => {
     await delay.evaluate((style) => (style as Element).remove())
-    for (const guard of await page.locator('.animate-guard').all())
-      await expect(guard).toHaveCSS('pointer-events', 'none')
+    await waitForGuards(page)
   }
 }
 

@@ -55,13 +55,13 @@ function isSecondPress(earlier: Press | undefined, target: Element) {
 }
 
 /**
- * True if only the guard of a dialog that has just opened lies there, and not also one of a lock or
- * a call, which are stricter.
+ * True if a press hits the guard of a dialog that has just opened. False if the guard of a lock or a
+ * call lies beneath, because these are stricter.
  */
-function isOnDialogGuard({ clientX, clientY }: PointerEvent) {
+function isOnDialogGuard({ target, clientX, clientY }: PointerEvent) {
+  if (!(target as Element).matches('[data-dialog-guard]')) return false
   const elements = document.elementsFromPoint(clientX, clientY)
-  const guards = elements.filter((element) => element.matches('.animate-guard'))
-  return guards.length > 0 && guards.every((guard) => guard.matches('[data-dialog-guard]'))
+  return !elements.some((element) => element.matches('.animate-guard:not([data-dialog-guard])'))
 }
 
 function onPointerDown(event: PointerEvent) {
@@ -76,7 +76,11 @@ function onPointerDown(event: PointerEvent) {
   // But in the place of the press before, the user only presses again because the dialog was slow.
   const isTooEarly = !isSamePlace && isOnDialogGuard(event)
   isIgnored = isTooEarly || isSecondPress(earlier, target)
-  if (isIgnored) return
+  if (isIgnored) {
+    // Otherwise the third press of a slow triple tap would count as a first one.
+    if (earlier) earlier.releasedAt = timeStamp
+    return
+  }
   pressBefore = earlier
   const control = controlAt(target)
   const byMouse = event.pointerType === 'mouse'
