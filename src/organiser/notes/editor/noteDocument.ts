@@ -83,8 +83,7 @@ export const noteExtensions = [
 ]
 
 /** Plain text can also contain something that looks like an element, such as "<anna@home.example>". */
-const LINE_ELEMENTS =
-  'br, p, div, li, th, td, pre, blockquote, h1, h2, h3, h4, h5, h6, hr, dt, dd, section, address'
+const LINE_ELEMENTS = 'br, hr, p, div, li, th, td, pre, blockquote, h1, h2, h3, h4, h5, h6'
 
 /**
  * Returns true if repeated spaces and indentation belong to a note's text, as in notes that were
