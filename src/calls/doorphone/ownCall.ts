@@ -1,6 +1,7 @@
 import { shallowRef, watch } from 'vue'
 import type { StreamSource } from '@/cameras/whep'
 import { hasSlept } from '@/core/async'
+import { HUB_UNREACHABLE, signOutReason } from '@/core/session'
 import { hasSignedIn } from '@/core/signInAttempt'
 import { readStored, tabStorage, writeStored } from '@/core/storage'
 import { askOtherTabs } from './askOtherTabs'
@@ -8,8 +9,9 @@ import type { IntercomCall } from './types'
 
 const STORAGE_KEY = 'yavo-door-call'
 /**
- * If the response to "Answer" or "Call" was lost, this device can still join the call later. The
- * microphone is on only within this time after the tap. After that, another user may have answered.
+ * If the response to "Answer" or "Call" was lost, this device can still join the call within two
+ * minutes after the tap. The microphone is on only within this time after the tap. Later, another
+ * user may have answered.
  */
 const MICROPHONE_WINDOW_MS = 3000
 
@@ -60,12 +62,13 @@ export function trackOwnCall() {
     writeStored(STORAGE_KEY, call?.id ?? null)
   }
 
-  // If the sign-in has expired when the page is reloaded, another user may sign in. They must not be
-  // heard at the door.
+  // If the sign-in has expired when the page is reloaded, another user may sign in, here or in another
+  // tab. They must not be heard at the door.
+  const isSignedOut = () => signOutReason.value !== null && signOutReason.value !== HUB_UNREACHABLE
   watch(
-    hasSignedIn,
-    (isNewUser) => {
-      if (isNewUser && ownCall.value) setOwnCall({ ...ownCall.value, mayOpenMicrophone: false })
+    () => hasSignedIn.value || isSignedOut(),
+    (mayBeNewUser) => {
+      if (mayBeNewUser && ownCall.value) setOwnCall({ ...ownCall.value, mayOpenMicrophone: false })
     },
     { immediate: true, flush: 'sync' },
   )
