@@ -1,4 +1,5 @@
 import type { Locator, Page } from '@playwright/test'
+import type { RunningHub } from '../hub/server'
 import { expect, signIn, test } from './hub'
 import { openDeviceSettings } from './openDeviceSettings'
 
@@ -14,11 +15,10 @@ async function middleOf(place: Locator): Promise<[number, number]> {
 }
 
 /**
- * Presses twice in the same place, with a hand that trembles. The second press counts as one that
- * follows after 200 ms, no matter how long `waitForChange` takes on a slow machine. For more presses,
- * pass their times in seconds.
+ * Presses several times in the same place, with a hand that trembles. `times` has the seconds at
+ * which the presses count as made, no matter how long `waitForChange` takes on a slow machine.
  */
-async function pressTwice(
+async function pressRepeatedly(
   page: Page,
   [x, y]: [number, number],
   waitForChange: () => unknown,
@@ -34,6 +34,9 @@ async function pressTwice(
     await browser.send('Input.dispatchMouseEvent', { ...press, type: 'mouseReleased', x: x + 12 })
   }
 }
+
+const isFrontDoorUnlocked = (hub: RunningHub) =>
+  hub.home.devices.find(({ id }) => id === 'front-door')!.values[0]!.currentValue
 
 /** Waits until a dialog accepts presses, without moving the mouse. */
 async function waitForGuards(page: Page) {
@@ -74,7 +77,7 @@ test('a second tap neither uses nor closes the dialog that the first one opened'
   }
 
   // Nor does the third press of a slow triple tap.
-  await pressTwice(page, onDigit, () => waitForGuards(page), [0, 0.3, 0.6])
+  await pressRepeatedly(page, onDigit, () => waitForGuards(page), [0, 0.3, 0.6])
   await page.keyboard.press('7')
   await expect(progress).toHaveText('1 of 6 digits entered')
 })
@@ -99,7 +102,7 @@ test('a digit that was pressed too early can be pressed again at once', async ({
   await away.click()
   const dialog = page.getByRole('dialog')
   const digit = dialog.getByRole('button', { name: '5', exact: true })
-  await pressTwice(page, await middleOf(digit), release)
+  await pressRepeatedly(page, await middleOf(digit), release)
   await expect(dialog.getByRole('status')).toHaveText('1 of 6 digits entered')
 })
 
@@ -107,8 +110,7 @@ test('a double tap that begins before a lock’s dialog is ready doesn’t unloc
   page,
   hub,
 }) => {
-  const isUnlocked = () =>
-    hub.home.devices.find(({ id }) => id === 'front-door')!.values[0]!.currentValue
+  const isUnlocked = () => isFrontDoorUnlocked(hub)
   await signIn(page, hub)
   await page.goto('/devices?deviceId=front-door')
   const unlock = page
@@ -117,7 +119,7 @@ test('a double tap that begins before a lock’s dialog is ready doesn’t unloc
     .last()
   await unlock.waitFor()
   const release = await holdGuards(page)
-  await pressTwice(page, await middleOf(unlock), release)
+  await pressRepeatedly(page, await middleOf(unlock), release)
   await page.waitForTimeout(500)
   expect(isUnlocked()).toBe(false)
   await unlock.click()
@@ -152,7 +154,7 @@ test('if the first tap closes a dialog or opens a page, the second one hits noth
   await page.goto('/rooms/overview')
   const room = page.getByRole('link', { name: 'Living Room' }).first()
   const onRoom = await middleOf(room)
-  await pressTwice(page, onRoom, async () => {
+  await pressRepeatedly(page, onRoom, async () => {
     await expect(page).not.toHaveURL(/overview/)
     await page.getByRole('main').evaluate((main) => {
       const button = document.createElement('button')
@@ -221,7 +223,7 @@ test.describe('on a phone', () => {
     const generate = dialog.getByRole('button', { name: 'Generate Access' })
     await generate.click({ trial: true })
     const { x, y, width, height } = (await generate.boundingBox())!
-    await pressTwice(page, [x + width - 20, y + height / 2], () =>
+    await pressRepeatedly(page, [x + width - 20, y + height / 2], () =>
       expect(dialog).toContainText('Password:'),
     )
     await dialog.getByRole('button', { name: 'Done' }).click()
@@ -299,7 +301,7 @@ test('a second tap on “Play” doesn’t pause the timer', async ({ page, hub 
   const timer = page.getByRole('listitem').filter({ hasText: 'Eggs' })
   const play = timer.getByRole('button', { name: 'Play' })
   await play.click({ trial: true })
-  await pressTwice(page, await middleOf(play), () => expect(timer).toContainText('running'))
+  await pressRepeatedly(page, await middleOf(play), () => expect(timer).toContainText('running'))
   await timer.getByRole('button', { name: 'Pause' }).click()
   await expect(timer).toContainText('paused')
   const pauses = hub.journal.entries.filter(({ path }) => path.endsWith('/pause'))
@@ -318,7 +320,7 @@ test('a second tap on “+ Add” doesn’t delete a time at which the house is 
   const before = await times.count()
   const add = dialog.getByRole('button', { name: '+ Add' })
   await add.click({ trial: true })
-  await pressTwice(page, await middleOf(add), () => expect(times).toHaveCount(before + 1))
+  await pressRepeatedly(page, await middleOf(add), () => expect(times).toHaveCount(before + 1))
   await add.click()
   await expect(times).toHaveCount(before + 2)
 })
@@ -357,8 +359,7 @@ test('a second tap on a delete button doesn’t delete the next row', async ({ p
 })
 
 test('a second tap on “Lock” doesn’t unlock the door', async ({ page, hub }) => {
-  const isUnlocked = () =>
-    hub.home.devices.find(({ id }) => id === 'front-door')!.values[0]!.currentValue
+  const isUnlocked = () => isFrontDoorUnlocked(hub)
   hub.home.setValue('front-door', 'unlock', true)
   await signIn(page, hub)
   await page.goto('/devices?deviceId=front-door')

@@ -56,7 +56,7 @@ function isSecondPress(earlier: Press | undefined, target: Element) {
 
 /**
  * True if a press hits the guard of a dialog that has just opened. False if the guard of a lock or a
- * call lies beneath, because these are stricter.
+ * call lies beneath, because there the next press could unlock a door or reject a call.
  */
 function isOnDialogGuard({ target, clientX, clientY }: PointerEvent) {
   if (!(target as Element).matches('[data-dialog-guard]')) return false

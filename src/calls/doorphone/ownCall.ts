@@ -9,9 +9,9 @@ import type { IntercomCall } from './types'
 
 const STORAGE_KEY = 'yavo-door-call'
 /**
- * If the response to "Answer" or "Call" was lost, this device can still join the call within two
- * minutes after the tap. The microphone is on only within this time after the tap. Later, another
- * user may have answered.
+ * If the response to "Answer" or "Call" was lost, this device can still join the call for two
+ * minutes. Its microphone is on only if it joins within this time after the tap. Later, another user
+ * may have answered.
  */
 const MICROPHONE_WINDOW_MS = 3000
 

@@ -166,7 +166,7 @@ export const useIntercomStore = defineStore('intercom', () => {
       const hubCalls = await readCalls()
       if (!hubCalls.every(isRingingCall)) await deviceLoad
       const expected = await findExpectedCall(hubCalls)
-      // While "Answer" is being sent, the list may still show the call as ringing.
+      // Wait for the response to "Answer", because this list may still show the call as ringing.
       await until(answeringCallId).toBeNull()
       if (!isLatest()) return await newestLoad
       if (calls.value !== callsBefore) return await loadActiveCalls()
