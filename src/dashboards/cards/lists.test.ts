@@ -1,7 +1,7 @@
 import { flushPromises, mount } from '@vue/test-utils'
 import { createPinia, setActivePinia } from 'pinia'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
-import type { Component } from 'vue'
+import { nextTick, type Component } from 'vue'
 import { createMemoryHistory, createRouter } from 'vue-router'
 import { apiJson, apiSend } from '@/core/transport'
 import {
@@ -145,6 +145,24 @@ test('a card of rooms loads the missing covers, and a click opens a room', async
     '/hall',
     '/attic',
   ])
+
+  // The home was loaded again, without the cover.
+  const loseCover = () => useEntitiesStore().updateRoom('hall', { coverImageUrl: undefined })
+  const cover = () => card.get('img').attributes('src')
+  vi.mocked(apiJson).mockResolvedValueOnce([{ imageType: 'cover', imageUrl: '/new' }])
+  loseCover()
+  await nextTick()
+  expect(cover()).toBe('/hall')
+  await flushPromises()
+  expect(cover()).toBe('/new')
+  // The cover was deleted meanwhile. A room without a cover isn't requested again.
+  loseCover()
+  await flushPromises()
+  expect(cover()).toBe('/attic')
+  loseCover()
+  await flushPromises()
+  expect(apiJson).toHaveBeenCalledTimes(3)
+
   const tiles = card.findAll('button')
   expect(tiles.map((tile) => tile.text())).toEqual([
     'HallGround Floor • 2 devices',
