@@ -124,6 +124,18 @@ test('dimming is always stopped, even if the start fails or the dialog closes', 
   ])
 })
 
+test('dimming stops when the mouse leaves the button', async () => {
+  await mountWidget('light', { on_off: true, brightness: 10, dim_step: null }, 'control')
+  const dim = button('Dim Down (hold to dim)')
+  await dim.trigger('pointerdown', { pointerType: 'mouse' })
+  await dim.trigger('pointerleave', { buttons: 1 })
+  await flushPromises()
+  expect(sentCommands()).toEqual([
+    ['dim_step', { decr_incr: 0, data: 1 }],
+    ['dim_step', { decr_incr: 0, data: 0 }],
+  ])
+})
+
 test('a cover can be opened, and "Stop" is sent like a button that is pressed and released', async () => {
   await mountWidget(
     'cover',
