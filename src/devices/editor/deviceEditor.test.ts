@@ -323,8 +323,9 @@ test('a late response for older settings is ignored, and entered addresses stay'
   expect(editor.validate().valid).toBe(false)
 })
 
-test('the values of a device are loaded even if the hub refuses to send its integration', async () => {
+test('the values of a device are loaded even if the hub refuses to send its integration or the list of classes', async () => {
   hub.faults.fail('GET /integrations/knx', 403)
+  hub.faults.fail('GET /device-classes', 403)
   const editor = await edit('hall-light')
   expect(editor.values.values.value.map(({ valueKey }) => valueKey)).toContain('on_off')
 })

@@ -78,7 +78,8 @@ export function useDeviceEditor(
         device ? readValues(device.id) : [],
         store.initialize(),
       ])
-      if (store.error) throw new Error(store.error)
+      // Only a new device needs the list, to choose a class from it.
+      if (!device && store.error) throw new Error(store.error)
       values.setStoredValues(list)
       if (classId()) await loadClass(classId())
       return { integrationType }
