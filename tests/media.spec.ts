@@ -281,6 +281,12 @@ test('a Spotify account is connected in a popup window, and saving the settings 
     spotifyAccessToken: expect.any(String),
   })
   integration.config = before
+
+  // Some hubs leave out a `config` that is empty.
+  hub.faults.omit('GET /integrations', 'config')
+  await page.reload()
+  await openTab(page, 'Spotify')
+  await expect(page.getByRole('textbox', { name: 'Client Secret' })).toBeVisible()
 })
 
 test('a library of thousands renders only songs near the screen', async ({ page, hub }) => {

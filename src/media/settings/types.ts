@@ -6,7 +6,7 @@ export interface MediaIntegration {
   id: string
   integrationType: string
   connected?: boolean
-  /** Missing if the user may not change the settings. */
+  /** Missing if it is empty, or if the user may not change the settings. */
   config?: (SpotifyConfig & Record<string, unknown>) | null
 }
 
