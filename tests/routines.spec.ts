@@ -251,8 +251,16 @@ test('a routine is switched, run and deleted, even if responses are lost', async
   await power.click()
   await expect(power).not.toBeChecked()
   expect(hub.journal.of('PUT /routines/recycling')[1]!.body).toEqual({ enabled: false })
-  await routine.getByRole('button', { name: 'Run Now' }).click()
+  // While the routine is running, it can be switched on again.
+  const finishRun = hub.faults.hold('POST /routines/recycling/execute')
+  const run = routine.getByRole('button', { name: 'Run Now' })
+  await run.click()
+  await expect(run).toHaveAttribute('aria-busy', 'true')
+  await power.click()
+  await expect(power).toBeChecked()
+  finishRun()
   await expect(page.getByText('Routine execution started')).toBeVisible()
+  await expect(power).toBeChecked()
 
   const question = page.getByRole('alertdialog')
   await routine.getByRole('button', { name: 'Delete' }).click()
