@@ -53,7 +53,7 @@ test("a refused ETS project shows the hub's reason, and file sizes are readable"
   expect(refusal({ message: 'Locked', error: 'Failure' })).toBe('Locked')
   expect(refusal({ error: 'Failure' })).toBe('Failure')
   expect(refusal('The project has a password')).toBe('The project has a password')
-  expect(refusal({})).toBe('Failed')
+  for (const data of [{}, null, '<h1>502 Bad Gateway</h1>']) expect(refusal(data)).toBe('Failed')
   expect([0, 1536, 1_048_576, 5e9].map(fileSize)).toEqual([
     '0 Bytes',
     '1.5 KB',
