@@ -59,6 +59,7 @@ test.each([
   [new ApiError('The disk is full', 507, { error: 'The disk is full' }), 'The disk is full'],
   [new ApiError('API error: 500', 500, {}), 'Upload failed'],
   [new ApiError('Received HTML', 502), 'Upload failed with status 502'],
+  [new ApiError('Invalid JSON', 502, 'Bad gateway'), 'Upload failed with status 502'],
   [new ApiError('Received HTML', 200), 'Invalid response from server'],
   [new TypeError('Failed to fetch'), 'Upload failed'],
 ])('an upload that failed with "%s" shows "%s"', (error, text) => {

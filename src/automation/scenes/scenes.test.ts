@@ -15,7 +15,10 @@ vi.mock('@/media/editor/bitmap', async (load) => ({
   ...(await load<typeof import('@/media/editor/bitmap')>()),
   readBitmap: async () => new Image(),
 }))
-vi.mock('@/core/transport', () => ({ apiJson: vi.fn() }))
+vi.mock('@/core/transport', async (load) => ({
+  ...(await load<typeof import('@/core/transport')>()),
+  apiJson: vi.fn(),
+}))
 
 it.each([
   [21, 21, true],

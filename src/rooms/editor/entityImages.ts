@@ -1,5 +1,5 @@
-import { parseRecords } from '@/core/parseRecords'
-import { ApiError } from '@/core/transport'
+import { isRecord, parseRecords } from '@/core/parseRecords'
+import { ApiError, hubErrorText } from '@/core/transport'
 import { hubPictureUrl } from '@/shell/pictures'
 
 /** A picture that the hub keeps for a room. */
@@ -40,14 +40,13 @@ export function validateImage({ type, size }: Pick<File, 'type' | 'size'>): stri
 }
 
 /**
- * Returns the message for a failed upload. If `data` is null, the response wasn't JSON: it may be
- * the error page of a proxy in front of the hub.
+ * Returns the message for a failed upload. If the response wasn't JSON, it may be the error page of
+ * a proxy in front of the hub, so the message contains only its status.
  */
 export function uploadErrorText(error: unknown): string {
   if (!(error instanceof ApiError)) return 'Upload failed'
   const { status, data } = error
   if (status < 300) return 'Invalid response from server'
-  if (data === null) return `Upload failed with status ${status}`
-  const { error: reason } = data as { error?: unknown }
-  return typeof reason === 'string' && reason ? reason : 'Upload failed'
+  if (!isRecord(data)) return `Upload failed with status ${status}`
+  return hubErrorText(error) ?? 'Upload failed'
 }
