@@ -60,6 +60,14 @@ test('an unsaved note survives a reload, with its latest text, and is saved then
   expect(JSON.stringify(stored)).not.toContain('plumber')
 })
 
+test('drafts of other features are not taken for notes', async () => {
+  saveDraft('profile-anna', { form: { phone: '555 0100' } })
+  await reload()
+  useNoteDraftsStore()
+  await useAuthStore().checkAuth()
+  expect(titles()).toEqual([])
+})
+
 test('an open note is listed as unsaved only if its page was closed in the background', async () => {
   const store = useNoteDraftsStore()
   const comeBack = store.storeWhileHidden(writeNote('Pie'))

@@ -39,6 +39,8 @@ const BUSY_MS = 60_000
 const NOT_FOUND_TEXT =
   "The hub has accepted this note, but doesn't list it. Look for it before you save it again."
 
+const NAME_PREFIX = 'note-'
+
 /**
  * Returns the last part of a storage key, which identifies the note. The first part identifies the
  * home and can change, see `moveToHomeKey`.
@@ -150,6 +152,8 @@ export const useNoteDraftsStore = defineStore('noteDrafts', () => {
    */
   function restore() {
     for (const [key, text] of unsavedEntries()) {
+      // Other features store their drafts under other names.
+      if (!draftNameIn(key)?.startsWith(NAME_PREFIX)) continue
       const draft = key === openNoteKey || draftAt(key) ? null : restoreDraft(key, text)
       if (draft) unsaved.value.push(draft)
     }
@@ -324,7 +328,9 @@ export const useNoteDraftsStore = defineStore('noteDrafts', () => {
 
 function newStorageKey(): string | null {
   const keyPrefix = unsavedKeyPrefix()
-  return keyPrefix && `${keyPrefix}note-${Date.now()}-${Math.random().toString(36).slice(2)}`
+  return (
+    keyPrefix && `${keyPrefix}${NAME_PREFIX}${Date.now()}-${Math.random().toString(36).slice(2)}`
+  )
 }
 
 /**
