@@ -18,7 +18,10 @@ export function useThresholds(): SettingsForm<MonitorThresholds> {
     initial,
     load: () => readRecord(path, initial),
     save: ({ diskWarningPercent, diskCriticalPercent }) =>
-      apiSend('POST', path, { diskWarningPercent, diskCriticalPercent }),
+      apiSend('POST', path, {
+        diskWarningPercent,
+        diskCriticalPercent,
+      } satisfies MonitorThresholds),
     successText: () => t('views.settingsSystem.monitoringSettingsSaved'),
   })
 }

@@ -21,7 +21,7 @@ export function useWeatherSettings(): SettingsForm<WeatherSettings> {
     load: () => readRecord(path, initial),
     async save({ city, country, lat, lon, units }) {
       if (!city) throw new Error('City is required')
-      await apiSend('POST', path, { city, country, lat, lon, units })
+      await apiSend('POST', path, { city, country, lat, lon, units } satisfies WeatherSettings)
     },
     successText: () => 'Weather settings saved successfully',
   })
