@@ -24,7 +24,7 @@ export function textColorOn(color = ''): string {
 }
 
 /** The colours of active grid cells, by name. */
-const cellColors: Record<string, string> = {
+const cellColors = {
   'yellow-400': 'rgb(250 204 21)',
   'green-400': 'rgb(74 222 128)',
   'blue-400': 'rgb(96 165 250)',
@@ -34,5 +34,7 @@ const cellColors: Record<string, string> = {
   'sky-400': 'rgb(56 189 248)',
 }
 
-export const cellColor = (name = ''): string =>
-  (Object.hasOwn(cellColors, name) && cellColors[name]) || cellColors['amber-400']!
+export type CellColor = keyof typeof cellColors
+
+export const cellColor = (name?: CellColor): string =>
+  (name && cellColors[name]) ?? cellColors['amber-400']
