@@ -1,5 +1,5 @@
 import { HUB_UNREACHABLE, type SignOutReason } from './session'
-import { ApiError, httpFetch, parseJsonResponse } from './transport'
+import { ApiError, httpFetch, isRefusedByServer, parseJsonResponse } from './transport'
 import type { User } from './user'
 
 /*
@@ -111,18 +111,6 @@ export function failureText(error: unknown, fallback: string): string {
     fallback
   )
 }
-
-/**
- * True if the hub or the cloud service itself has refused the request, so that a retry is useless.
- * Both refuse with a JSON response. HTML and empty responses come from a router or proxy in
- * between.
- */
-export const isRefusedByServer = (error: unknown): error is ApiError =>
-  error instanceof ApiError &&
-  typeof error.data === 'object' &&
-  error.data !== null &&
-  error.status < 500 &&
-  ![408, 429].includes(error.status)
 
 /**
  * Returns the reason for ending the session when the request that checks the token has failed.

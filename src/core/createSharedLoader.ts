@@ -1,13 +1,16 @@
 import { computed, reactive, shallowRef, toValue, watch, type MaybeRefOrGetter } from 'vue'
 import { onHubConnect } from './hubEvents'
-import { isHubUnavailable } from './transport'
+import { isRefusedByServer } from './transport'
 
 interface SharedData<T> {
   users: number
   data: T | null
   loading: boolean
   error: string | null
-  /** True if the hub could not be reached. The data is then loaded again after the reconnect. */
+  /**
+   * True if the request failed, but the hub didn't refuse it. The data is then loaded again after
+   * the reconnect.
+   */
   needsRetry: boolean
 }
 
@@ -28,7 +31,7 @@ export function createSharedLoader<T>(read: (key: string) => Promise<T>) {
       entry.data = await read(key)
     } catch (reason) {
       entry.error = (reason as Error).message || 'Failed to load'
-      entry.needsRetry = isHubUnavailable(reason)
+      entry.needsRetry = !isRefusedByServer(reason)
     } finally {
       entry.loading = false
     }

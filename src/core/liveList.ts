@@ -4,14 +4,11 @@ import { singleFlight, withTimeout } from './async'
 import { hubOnline, onHubConnect } from './hubEvents'
 import { changeLog, recordList } from './recordList'
 import { onSessionEnd } from './session'
-import { ApiError, isHubUnavailable, nullIfNoRecord } from './transport'
+import { isHubUnavailable, isRefusedByServer, nullIfNoRecord } from './transport'
 
 const RETRY_MS = 10_000
 /** A dialog closes only when `send` is done, so `send` waits no longer than this for the list. */
 const MAX_REREAD_MS = 3000
-
-const isRefused = (reason: unknown) =>
-  reason instanceof ApiError && reason.status >= 400 && reason.status < 500
 
 interface Options<T> {
   /** Loads the whole list from the hub. */
@@ -78,7 +75,8 @@ export function liveList<T extends object>(options: Options<T>) {
       error.value = (options.errorText ?? reasonOf)(reason)
       loading.value = false
       // If the hub was away or busy, try again. On a wall tablet there may be no user to do that.
-      if (shouldReload && !isRefused(reason)) retryTimer = setTimeout(() => void reread(), RETRY_MS)
+      if (shouldReload && !isRefusedByServer(reason))
+        retryTimer = setTimeout(() => void reread(), RETRY_MS)
     }
     if (isOvertaken) await read(request)
   }

@@ -68,6 +68,18 @@ export async function withRefusalText<T>(
 export const isHubUnavailable = (error: unknown): boolean =>
   !(error instanceof ApiError) || error.status > 500
 
+/**
+ * True if the hub or the cloud service itself has refused the request, so that a retry is useless.
+ * Both refuse with a JSON response. HTML and empty responses come from a router or proxy in
+ * between.
+ */
+export const isRefusedByServer = (error: unknown): error is ApiError =>
+  error instanceof ApiError &&
+  typeof error.data === 'object' &&
+  error.data !== null &&
+  error.status < 500 &&
+  ![408, 429].includes(error.status)
+
 function reasonIn(answer: unknown): string | undefined {
   const error = (answer as { error?: unknown } | null)?.error
   return typeof error === 'string' && error ? error : undefined

@@ -5,7 +5,6 @@ import {
   signOutReasonOf,
   failedOutcome,
   failureText,
-  isRefusedByServer,
   requestUser,
   requestRegistration,
   requestNewToken,
@@ -42,7 +41,7 @@ import {
   type SignOutReason,
 } from './session'
 import { readStored, writeStored } from './storage'
-import { ApiError, UNREACHABLE_TEXT } from './transport'
+import { ApiError, isRefusedByServer, UNREACHABLE_TEXT } from './transport'
 import { useSocketStore } from './useSocketStore'
 import type { User } from './user'
 

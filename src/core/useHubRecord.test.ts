@@ -65,16 +65,21 @@ test('after a reconnect the record is loaded again if the hub was unreachable, b
   answers[1]!.refuse(new ApiError('Just starting', 503))
   await vi.waitFor(() => expect(answers).toHaveLength(3))
 
-  answers[2]!.refuse(new ApiError('Not yours', 403))
-  await vi.waitFor(() => expect(read.loadError).toBe('Not yours'))
-  hubReturns()
-  expect(answers).toHaveLength(3)
-
-  void read.reload()
-  answers[3]!.give(['one'])
-  await vi.waitFor(() => expect(read).toMatchObject({ record: ['one'], loadError: '' }))
+  answers[2]!.refuse(new ApiError('A page of the proxy', 404))
+  await vi.waitFor(() => expect(read.loadError).toBe('A page of the proxy'))
   hubReturns()
   expect(answers).toHaveLength(4)
+
+  answers[3]!.refuse(new ApiError('Not yours', 403, { error: 'Not yours' }))
+  await vi.waitFor(() => expect(read.loadError).toBe('Not yours'))
+  hubReturns()
+  expect(answers).toHaveLength(4)
+
+  void read.reload()
+  answers[4]!.give(['one'])
+  await vi.waitFor(() => expect(read).toMatchObject({ record: ['one'], loadError: '' }))
+  hubReturns()
+  expect(answers).toHaveLength(5)
   close()
 })
 

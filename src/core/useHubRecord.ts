@@ -4,7 +4,7 @@ import { latestWins } from './async'
 import { onHubConnect } from './hubEvents'
 import { isRecord, fillDefaults } from './parseRecords'
 import { onSessionEnd, sameSession } from './session'
-import { apiJson, isHubUnavailable } from './transport'
+import { apiJson, isRefusedByServer } from './transport'
 
 /** The loading state of a record, without its content. */
 export interface HubReadState {
@@ -64,8 +64,9 @@ interface Options<T> {
 }
 
 /**
- * Loads a record or list when its component is created. If the hub could not be reached, it is
- * loaded again after the reconnect. If several requests overlap, only the newest response is used.
+ * Loads a record or list when its component is created. If that fails, it is loaded again after the
+ * reconnect, unless the hub has refused the request. If several requests overlap, only the newest
+ * response is used.
  */
 export function useHubRecord<T>({
   initial,
@@ -128,7 +129,7 @@ export function useHubRecord<T>({
       } catch (error) {
         if (!isLatest()) return
         console.error(log, error)
-        needsRetry = isHubUnavailable(error)
+        needsRetry = !isRefusedByServer(error)
         hubRecord.loadError = errorText(error)
         hubRecord.loading = false
         if (needsRetry && hasReconnected) void hubRecord.reload()

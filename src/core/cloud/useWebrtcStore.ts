@@ -2,14 +2,20 @@ import { until } from '@vueuse/core'
 import { defineStore } from 'pinia'
 import { io, type Socket } from 'socket.io-client'
 import { ref } from 'vue'
-import { fetchWithTimeout, isRefusedByServer, userOf } from '../accounts'
+import { fetchWithTimeout, userOf } from '../accounts'
 import { latestWins } from '../async'
 import { transportHooks } from '../transportHooks'
 import { dispatchHubEvent, setHubLink } from '../hubEvents'
 import { getRuntimeConfig, isCloudMode } from '../runtimeConfig'
 import { refreshWhenVisible } from '../refreshWhenVisible'
 import { endSession, onSessionEnd, startSession } from '../session'
-import { ApiError, apiJson, isHubUnavailable, parseJsonResponse } from '../transport'
+import {
+  ApiError,
+  apiJson,
+  isHubUnavailable,
+  isRefusedByServer,
+  parseJsonResponse,
+} from '../transport'
 import { useAuthStore } from '../useAuthStore'
 import { fetchViaWebrtc } from './fetchViaWebrtc'
 import { createExchange, userIdOfToken, type RelayRequest, type RelayResponse } from './relayFrames'
