@@ -169,13 +169,13 @@ test('a failed load is repeated as long as the list is shown', async () => {
   reads[1]!.refuse(new ApiError('Busy', 503))
   await again
   await vi.advanceTimersByTimeAsync(10_000)
-  reads[2]!.refuse(new ApiError('A page of the proxy', 404))
+  reads[2]!.refuse(new ApiError('Busy', 503))
   await vi.advanceTimersByTimeAsync(10_000)
   reads[3]!.answer([hall])
   await vi.waitFor(() => expect([names(), lamps.error.value]).toEqual(['Hall', null]))
 
   const refused = lamps.load()
-  reads[4]!.refuse(new ApiError('Not yours', 403, { error: 'Not yours' }))
+  reads[4]!.refuse(new ApiError('Not yours', 403))
   await refused
   await vi.advanceTimersByTimeAsync(60_000)
   const left = lamps.load()

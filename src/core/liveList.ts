@@ -4,11 +4,19 @@ import { singleFlight, withTimeout } from './async'
 import { hubOnline, onHubConnect } from './hubEvents'
 import { changeLog, recordList } from './recordList'
 import { onSessionEnd } from './session'
-import { isHubUnavailable, isRefusedByServer, nullIfNoRecord } from './transport'
+import { ApiError, isHubUnavailable, nullIfNoRecord } from './transport'
 
 const RETRY_MS = 10_000
 /** A dialog closes only when `send` is done, so `send` waits no longer than this for the list. */
 const MAX_REREAD_MS = 3000
+
+/**
+ * True if a retry after some seconds is useless. Unlike `isRefusedByServer`, this includes 4xx
+ * responses without JSON, because some hubs respond so if they lack an endpoint. Such a list is only
+ * loaded again after a reconnect.
+ */
+const isRefused = (reason: unknown) =>
+  reason instanceof ApiError && reason.status >= 400 && reason.status < 500
 
 interface Options<T> {
   /** Loads the whole list from the hub. */
@@ -75,8 +83,7 @@ export function liveList<T extends object>(options: Options<T>) {
       error.value = (options.errorText ?? reasonOf)(reason)
       loading.value = false
       // If the hub was away or busy, try again. On a wall tablet there may be no user to do that.
-      if (shouldReload && !isRefusedByServer(reason))
-        retryTimer = setTimeout(() => void reread(), RETRY_MS)
+      if (shouldReload && !isRefused(reason)) retryTimer = setTimeout(() => void reread(), RETRY_MS)
     }
     if (isOvertaken) await read(request)
   }
