@@ -57,6 +57,8 @@ test('a second tap neither uses nor closes the dialog that the first one opened'
 
   const onVeil = await middleOf(away)
   await away.click()
+  // Digits count as soon as the dialog has stopped moving.
+  await expect(page.locator('[data-dialog-guard]')).toHaveCSS('animation-delay', '0.2s')
   const digit = dialog.getByRole('button', { name: '5', exact: true })
   await digit.click()
   await expect(progress).toHaveText('1 of 6 digits entered')
