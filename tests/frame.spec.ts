@@ -171,15 +171,23 @@ test('on a tablet the menu expands again when a pinned drawer closes, unless the
   await expect(expand).toBeVisible()
 })
 
-test('on an upright tablet the menu shrinks to make room for the list of rooms', async ({
+test('on an upright tablet the menu shrinks on the pages of rooms, and expands again on others', async ({
   page,
   hub,
 }) => {
   await page.setViewportSize({ width: 800, height: 1280 })
   await signIn(page, hub)
   await page.goto('/rooms')
-  await expect(page.getByRole('navigation', { name: 'Rooms' })).toBeVisible()
-  await expect.poll(async () => (await page.getByRole('main').boundingBox())!.width).toBe(800 - 56)
+  const rooms = page.getByRole('navigation', { name: 'Rooms' })
+  await expect(rooms).toBeVisible()
+  const expectWidth = (width: number) =>
+    expect.poll(async () => (await page.getByRole('main').boundingBox())!.width).toBe(width)
+  await expectWidth(800 - 56)
+  await page.getByRole('button', { name: 'Toggle rooms menu' }).click()
+  await expect(rooms).toBeHidden()
+  await expectWidth(800 - 56)
+  await page.getByRole('link', { name: 'Devices', exact: true }).click()
+  await expectWidth(800 - 256)
 })
 
 test('while a dialog is open, a lost connection is shown above it, also on a wall panel', async ({
