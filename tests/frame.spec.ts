@@ -69,7 +69,10 @@ test('everything on a page belongs to a landmark, to which screen readers can ju
   expect(violations.flatMap(({ nodes }) => nodes.map(({ html }) => html))).toEqual([])
 })
 
-test('Tab scrolls the next menu entry fully into view', async ({ page, hub }) => {
+test('the menu scrolls to the entry of the open page, and Tab to the next entry', async ({
+  page,
+  hub,
+}) => {
   await page.setViewportSize(tablet)
   await signIn(page, hub)
   await page.goto('/dashboards/home')
@@ -88,6 +91,9 @@ test('Tab scrolls the next menu entry fully into view', async ({ page, hub }) =>
   await page.keyboard.press('Tab')
   await expect(link('Garden')).toBeFocused()
   await expect(link('Garden')).toBeInViewport({ ratio: 1 })
+
+  await page.goto('/reminders')
+  await expect(link('Reminders')).toBeInViewport({ ratio: 1 })
 })
 
 test('a pinned drawer stands beside the page, and only one drawer is open at a time', async ({
