@@ -81,7 +81,7 @@ test('an installer gets a temporary account, and signs in with it', async ({ pag
   await dialog.getByRole('button', { name: 'Generate Access' }).click()
   await expect(dialog.getByRole('status')).toContainText('Not now')
   await dialog.getByRole('button', { name: 'Generate Access' }).click()
-  await expect(dialog).toContainText('1 hours')
+  await expect(dialog).toContainText('Expires in:1 Hour')
   const { username, password } = hub.home.users.at(-1)!
   await expect(dialog).toContainText(username)
 

@@ -20,7 +20,6 @@ export interface UserTexts {
   username: string
   password: string
   expiresIn: string
-  hours: string
   shareHint: string
   done: string
 }
@@ -46,7 +45,6 @@ export const englishTexts: UserTexts = {
   username: 'Username',
   password: 'Password',
   expiresIn: 'Expires in',
-  hours: 'hours',
   shareHint:
     'Share these credentials with the installer. They will be valid for the selected duration.',
   done: 'Done',
@@ -73,7 +71,6 @@ export const translatedTexts = (t: Translate): UserTexts => ({
   username: t('views.settingsUsers.installerUsername'),
   password: t('views.settingsUsers.installerPassword'),
   expiresIn: t('views.settingsUsers.expiresIn'),
-  hours: t('views.settingsUsers.hours'),
   shareHint: t('views.settingsUsers.shareCredentials'),
   done: t('views.settingsUsers.done'),
 })
