@@ -43,6 +43,7 @@ const en = {
       noZonesConfigured: 'No security zones configured yet.',
     },
     media: {
+      createButton: 'Create',
       membersLabel: '{count} member | {count} members',
       noAudioZonesTitle: 'No audio zones yet',
       noAudioZonesDescription: 'Create a zone to play music in several rooms.',
@@ -142,6 +143,7 @@ const es: Translation = {
       noZonesConfigured: 'Aún no hay zonas de seguridad configuradas.',
     },
     media: {
+      createButton: 'Crear',
       membersLabel: '{count} miembro | {count} miembros',
       noAudioZonesTitle: 'Aún no hay zonas de audio',
       noAudioZonesDescription: 'Cree una zona para reproducir música en varias habitaciones.',
@@ -238,6 +240,7 @@ const fr: Translation = {
       noZonesConfigured: 'Aucune zone de sécurité configurée pour le moment.',
     },
     media: {
+      createButton: 'Créer',
       membersLabel: '{count} membre | {count} membres',
       noAudioZonesTitle: 'Aucune zone audio pour le moment',
       noAudioZonesDescription: 'Créez une zone pour écouter de la musique dans plusieurs pièces.',
@@ -334,6 +337,7 @@ const de: Translation = {
       noZonesConfigured: 'Noch keine Sicherheitszonen konfiguriert.',
     },
     media: {
+      createButton: 'Erstellen',
       membersLabel: '{count} Mitglied | {count} Mitglieder',
       noAudioZonesTitle: 'Noch keine Audio-Zonen',
       noAudioZonesDescription: 'Erstellen Sie eine Zone, um in mehreren Räumen Musik abzuspielen.',
@@ -429,6 +433,7 @@ const it: Translation = {
       noZonesConfigured: 'Nessuna zona di sicurezza ancora configurata.',
     },
     media: {
+      createButton: 'Crea',
       membersLabel: '{count} membro | {count} membri',
       noAudioZonesTitle: 'Nessuna zona audio ancora',
       noAudioZonesDescription: 'Crea una zona per riprodurre musica in più stanze.',
@@ -524,6 +529,7 @@ const sl: Translation = {
       noZonesConfigured: 'Še ni nastavljenih varnostnih con.',
     },
     media: {
+      createButton: 'Ustvari',
       membersLabel: '{count} član | Članov: {count}',
       noAudioZonesTitle: 'Še ni zvočnih con',
       noAudioZonesDescription: 'Ustvarite cono za predvajanje glasbe v več prostorih.',
