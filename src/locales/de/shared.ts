@@ -108,7 +108,7 @@ export const shared = {
     cloud: 'Cloud',
     localNetwork: 'Lokales Netzwerk',
     scan: 'Scannen',
-    scanning: 'Scanning...',
+    scanning: 'Scanne...',
     scanningForHubs: 'Suche nach Hubs...',
     noHubsFound: 'Keine Hubs in diesem Netzwerk gefunden',
     online: 'Online',
