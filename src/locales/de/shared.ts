@@ -208,7 +208,7 @@ export const shared = {
     viewAll: 'Alle anzeigen',
     noRoomsFound: 'Keine Räume gefunden. Fügen Sie Ihren ersten Raum hinzu, um zu beginnen.',
     goToRooms: 'Zu den Räumen',
-    devices: 'Geräte',
+    devices: 'Gerät | Geräte',
     quickActions: 'Schnellaktionen',
     addDevice: 'Gerät hinzufügen',
     createScene: 'Szene erstellen',

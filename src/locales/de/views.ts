@@ -442,7 +442,7 @@ export const views = {
   },
   room: {
     floorLabel: 'Stockwerk',
-    devicesLabel: 'Geräte',
+    devicesLabel: 'Gerät | Geräte',
     addDevice: 'Gerät hinzufügen',
     editRoom: 'Raum bearbeiten',
     loading: 'Lade Raum...',

@@ -211,7 +211,7 @@ export const shared = {
     viewAll: 'View All',
     noRoomsFound: 'No rooms found. Add your first room to get started.',
     goToRooms: 'Go to Rooms',
-    devices: 'devices',
+    devices: 'device | devices',
     quickActions: 'Quick Actions',
     addDevice: 'Add Device',
     createScene: 'Create Scene',

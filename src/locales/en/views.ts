@@ -438,7 +438,7 @@ export const views = {
   },
   room: {
     floorLabel: 'Floor',
-    devicesLabel: 'devices',
+    devicesLabel: 'device | devices',
     addDevice: 'Add Device',
     editRoom: 'Edit Room',
     loading: 'Loading room...',

@@ -207,7 +207,7 @@ export const shared = {
     viewAll: 'Ver todo',
     noRoomsFound: 'No se encontraron habitaciones. Agregue su primera habitación para comenzar.',
     goToRooms: 'Ir a Habitaciones',
-    devices: 'dispositivos',
+    devices: 'dispositivo | dispositivos',
     quickActions: 'Acciones rápidas',
     addDevice: 'Agregar dispositivo',
     createScene: 'Crear escena',

@@ -440,7 +440,7 @@ export const views = {
   },
   room: {
     floorLabel: 'Piso',
-    devicesLabel: 'dispositivos',
+    devicesLabel: 'dispositivo | dispositivos',
     addDevice: 'Agregar dispositivo',
     editRoom: 'Editar habitación',
     loading: 'Cargando habitación...',

@@ -208,7 +208,7 @@ export const shared = {
     viewAll: 'Tout afficher',
     noRoomsFound: 'Aucune pièce trouvée. Ajoutez votre première pièce pour commencer.',
     goToRooms: 'Accéder aux pièces',
-    devices: 'appareils',
+    devices: 'appareil | appareils',
     quickActions: 'Actions rapides',
     addDevice: 'Ajouter un appareil',
     createScene: 'Créer une scène',

@@ -442,7 +442,7 @@ export const views = {
   },
   room: {
     floorLabel: 'Étage',
-    devicesLabel: 'appareils',
+    devicesLabel: 'appareil | appareils',
     addDevice: 'Ajouter un appareil',
     editRoom: 'Modifier la pièce',
     loading: 'Chargement de la pièce...',

@@ -207,7 +207,7 @@ export const shared = {
     viewAll: 'Vedi tutto',
     noRoomsFound: 'Nessuna stanza trovata. Aggiungi la tua prima stanza per iniziare.',
     goToRooms: 'Vai alle Stanze',
-    devices: 'dispositivi',
+    devices: 'dispositivo | dispositivi',
     quickActions: 'Azioni rapide',
     addDevice: 'Aggiungi dispositivo',
     createScene: 'Crea scena',

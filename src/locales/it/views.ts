@@ -441,7 +441,7 @@ export const views = {
   },
   room: {
     floorLabel: 'Piano',
-    devicesLabel: 'dispositivi',
+    devicesLabel: 'dispositivo | dispositivi',
     addDevice: 'Aggiungi dispositivo',
     editRoom: 'Modifica stanza',
     loading: 'Caricamento stanza...',

@@ -207,7 +207,7 @@ export const shared = {
     viewAll: 'Prikaži vse',
     noRoomsFound: 'Ni najdenih prostorov. Za začetek dodajte prvi prostor.',
     goToRooms: 'Odpri prostore',
-    devices: 'naprav',
+    devices: 'naprava | naprav',
     quickActions: 'Hitra dejanja',
     addDevice: 'Dodaj napravo',
     createScene: 'Ustvari sceno',

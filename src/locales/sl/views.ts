@@ -439,7 +439,7 @@ export const views = {
   },
   room: {
     floorLabel: 'Nadstropje',
-    devicesLabel: 'naprav',
+    devicesLabel: 'naprava | naprav',
     addDevice: 'Dodaj napravo',
     editRoom: 'Uredi prostor',
     loading: 'Nalaganje prostora...',
