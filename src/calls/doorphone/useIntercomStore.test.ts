@@ -310,6 +310,8 @@ test('if two doors ring, the later one is shown first, and then the other one', 
   expect(intercom.activeCall?.id).toBe(third)
 
   // The hub has ended a call without an event. The call isn't shown once another one is answered.
+  // First wait for earlier requests: their responses lack this call, so the store would remove it.
+  await intercom.loadActiveCalls()
   hub.hub.emit('intercom:incoming_call', { id: 'over', cameraId: 'garage-camera' })
   await until(() => intercom.activeCall?.id === 'over')
   const last = await ringAt('front-door-camera')
