@@ -69,8 +69,16 @@ test('the doorbell rings for all users, and stops for the others when one answer
   const openings = hub.journal.entries.filter(({ path }) => path.endsWith('/door-open'))
   expect(openings).toHaveLength(1)
 
-  // The conversation continues after a reload.
+  // The conversation continues after a reload, even if the home can't be reached for a moment.
+  const release = hub.faults.hold('GET /users/me')
+  hub.faults.fail('GET /users/me', 503)
+  await anna.clock.install()
   await anna.reload()
+  const notice = anna.getByText("Your home can't be reached. Trying again…")
+  await expect(talk(anna).or(notice).first()).toBeVisible()
+  release()
+  await expect(notice).toBeVisible()
+  await anna.clock.fastForward(10_000)
   await expect(talk(anna).getByText('LIVE')).toBeVisible()
   await expect(anna.getByRole('button', { name: 'Opened' })).toBeDisabled()
   await press(anna, 'End')

@@ -65,13 +65,13 @@ export function trackOwnCall() {
   // If the sign-in has expired when the page is reloaded, another user may sign in, here or in another
   // tab. They must not be heard at the door.
   const isSignedOut = () => signOutReason.value !== null && signOutReason.value !== HUB_UNREACHABLE
-  watch(
-    () => hasSignedIn.value || isSignedOut(),
-    (mayBeNewUser) => {
-      if (mayBeNewUser && ownCall.value) setOwnCall({ ...ownCall.value, mayOpenMicrophone: false })
-    },
-    { immediate: true, flush: 'sync' },
-  )
+  function muteForNewUser(mayBeNewUser: boolean) {
+    if (mayBeNewUser && ownCall.value) setOwnCall({ ...ownCall.value, mayOpenMicrophone: false })
+  }
+  watch(() => hasSignedIn.value || isSignedOut(), muteForNewUser, {
+    immediate: true,
+    flush: 'sync',
+  })
 
   /**
    * Call this if the user has answered or placed a call and the response was lost. If the request
@@ -94,8 +94,16 @@ export function trackOwnCall() {
     return { call, mayOpenMicrophone: Date.now() - tappedAt < MICROPHONE_WINDOW_MS }
   }
 
+  /**
+   * True if the session has ended only because the home can't be reached. When it continues, this
+   * tab has to be in its call again. After a sign-in on this page, `muteForNewUser` wouldn't notice
+   * the next user, so the call can't be kept.
+   */
+  const isInterrupted = () => signOutReason.value === HUB_UNREACHABLE && !hasSignedIn.value
+
   return {
     ownCall,
+    isInterrupted,
     setOwnCall,
     expectCall,
     findExpectedCall,

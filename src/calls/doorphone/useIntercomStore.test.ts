@@ -2,6 +2,8 @@
 import { createPinia, getActivePinia, setActivePinia } from 'pinia'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { onHubEvent } from '@/core/hubEvents'
+import { HUB_UNREACHABLE } from '@/core/session'
+import { hasSignedIn } from '@/core/signInAttempt'
 import { useAuthStore } from '@/core/useAuthStore'
 import { useSocketStore } from '@/core/useSocketStore'
 import { hub, runHub, signIn } from '../../../tests/storeHub'
@@ -293,6 +295,28 @@ test('after the app was closed during a call, it joins again with its microphone
   reopened.$dispose()
   setActivePinia(pinia)
   vi.stubGlobal('localStorage', undefined)
+})
+
+test('if the home can’t be reached after a reload, the call continues later, unless the user has ended it', async () => {
+  const call = await ringAt('front-door-camera')
+  await intercom.answerCall(call)
+  hasSignedIn.value = false
+  const continueSession = useAuthStore().leaveHub(HUB_UNREACHABLE)
+  expect(intercom.activeCall).toBeNull()
+  continueSession()
+  await intercom.initialize()
+  expect([intercom.ongoingCall?.id, intercom.mayOpenMicrophone(call)]).toEqual([call, true])
+
+  const release = hub.faults.hold(`POST /intercom/calls/${call}/hangup`)
+  hub.faults.fail(`POST /intercom/calls/${call}/hangup`, 503)
+  const ended = intercom.hangupCall(call)
+  const continueAgain = useAuthStore().leaveHub(HUB_UNREACHABLE)
+  release()
+  await ended
+  continueAgain()
+  await intercom.initialize()
+  expect(intercom.activeCall).toBeNull()
+  await vi.waitFor(async () => expect(await jonas('GET', '/calls/active')).toEqual([]))
 })
 
 test('if two doors ring, the later one is shown first, and then the other one', async () => {

@@ -63,7 +63,8 @@ export const useIntercomStore = defineStore('intercom', () => {
   const error = ref<string | null>(null)
   const answeringCallId = ref<string | null>(null)
   const doorphones = doorphoneLists(error)
-  const { ownCall, setOwnCall, expectCall, findExpectedCall, stopExpecting } = trackOwnCall()
+  const { ownCall, isInterrupted, setOwnCall, expectCall, findExpectedCall, stopExpecting } =
+    trackOwnCall()
 
   /** The call that needs the user's attention: a ringing one, or else the one that the tab is in. */
   const activeCall = computed(() => calls.value.find(isRingingCall) ?? calls.value[0] ?? null)
@@ -244,7 +245,14 @@ export const useIntercomStore = defineStore('intercom', () => {
         signal: AbortSignal.timeout(TIMEOUT_MS),
       })
     } catch (reason) {
-      if (!isSame()) return true
+      if (!isSame()) {
+        // If the session was only interrupted, end the call when it continues.
+        if (isOwnCall(callId)) {
+          setOwnCall(null)
+          endedHere.set(callId, action)
+        }
+        return true
+      }
       const task = action === 'reject' ? 'rejecting call' : 'hanging up'
       console.error(`[IntercomStore] Error ${task}:`, reason)
       const isForbidden = reason instanceof ApiError && reason.status === 403
@@ -393,11 +401,13 @@ export const useIntercomStore = defineStore('intercom', () => {
     retry.stop()
     callLoads.drop()
     newestLoad = Promise.resolve()
-    stopExpecting()
-    endedHere.clear()
-    clearActiveCall()
     answeringCallId.value = null
     error.value = null
+    calls.value = []
+    if (isInterrupted()) return
+    stopExpecting()
+    endedHere.clear()
+    setOwnCall(null)
   })
 
   return {
