@@ -72,6 +72,11 @@ export function trackOwnCall() {
     immediate: true,
     flush: 'sync',
   })
+  // While the home can't be reached, only the stored tokens show that another user has signed in in
+  // another tab. If there is a refresh token, ignore the access token, because it is also renewed.
+  globalThis.addEventListener?.('storage', ({ key }) =>
+    muteForNewUser(key === (readStored('refreshToken') ? 'refreshToken' : 'accessToken')),
+  )
 
   /**
    * Call this if the user has answered or placed a call and the response was lost. If the request

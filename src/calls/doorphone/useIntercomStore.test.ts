@@ -60,6 +60,15 @@ async function loseConnection() {
   await until(() => !useSocketStore().connected)
 }
 
+function stubLocalStorage() {
+  const stored = new Map<string, string>()
+  vi.stubGlobal('localStorage', {
+    getItem: (key: string) => stored.get(key) ?? null,
+    setItem: (key: string, value: string) => stored.set(key, value),
+    removeItem: (key: string) => stored.delete(key),
+  })
+}
+
 test('only the device that answers is in the call', async () => {
   const theirs = await ringAt('front-door-camera')
   await jonas('POST', `/calls/${theirs}/answer`)
@@ -265,12 +274,7 @@ test('a call that was rejected while the hub was out of reach isn’t rejected a
 })
 
 test('after the app was closed during a call, it joins again with its microphone off, unless another tab is in the call', async () => {
-  const stored = new Map<string, string>()
-  vi.stubGlobal('localStorage', {
-    getItem: (key: string) => stored.get(key) ?? null,
-    setItem: (key: string, value: string) => stored.set(key, value),
-    removeItem: (key: string) => stored.delete(key),
-  })
+  stubLocalStorage()
   const [pinia, { accessToken }] = [getActivePinia(), useAuthStore()]
   async function openTab() {
     const tab = createPinia()
@@ -317,6 +321,30 @@ test('if the home can’t be reached after a reload, the call continues later, u
   await intercom.initialize()
   expect(intercom.activeCall).toBeNull()
   await vi.waitFor(async () => expect(await jonas('GET', '/calls/active')).toEqual([]))
+})
+
+test('a user who signs in in another tab while the home can’t be reached isn’t heard at the door', async () => {
+  stubLocalStorage()
+  const page = new EventTarget()
+  vi.stubGlobal('addEventListener', page.addEventListener.bind(page))
+  setActivePinia(createPinia())
+  intercom = useIntercomStore()
+  await signIn()
+  await intercom.initialize()
+  const call = await ringAt('front-door-camera')
+  await intercom.answerCall(call)
+  hasSignedIn.value = false
+  useAuthStore().leaveHub(HUB_UNREACHABLE)
+  const changeToken = (key: string, value: string) => {
+    localStorage.setItem(key, value)
+    page.dispatchEvent(Object.assign(new Event('storage'), { key }))
+  }
+  changeToken('accessToken', 'renewed')
+  expect(intercom.mayOpenMicrophone(call)).toBe(true)
+  changeToken('refreshToken', 'of another user')
+  expect(intercom.mayOpenMicrophone(call)).toBe(false)
+  vi.stubGlobal('addEventListener', undefined)
+  vi.stubGlobal('localStorage', undefined)
 })
 
 test('if two doors ring, the later one is shown first, and then the other one', async () => {
