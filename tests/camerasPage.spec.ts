@@ -192,6 +192,16 @@ test('four cameras play the last hour in sync, at four times the speed and after
   await page.getByRole('tab', { name: 'Live' }).click()
   await page.getByRole('tab', { name: 'Playback' }).click()
   await expect.poll(spread).toBeLessThan(0.5)
+
+  // With enlarged text, a click on the timeline still plays the recording under the pointer.
+  await page.evaluate(() => (document.documentElement.style.fontSize = '20px'))
+  await page
+    .getByRole('slider', { name: 'Playhead' })
+    .locator('[title]')
+    .first()
+    .click({ force: true })
+  await expect(time).not.toHaveValue(clock)
+  await expect(page.locator('video').first()).toHaveAttribute('src')
 })
 
 test('on a phone a recording as narrow as a line can be tapped', async ({ hub, browser }) => {
