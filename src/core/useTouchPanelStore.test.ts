@@ -122,6 +122,26 @@ test('the panel’s settings in the hub replace those that were entered on the p
   expect(getAudioVolume()).toBe(1)
 })
 
+test('a panel that has no room any more forgets its old one', async () => {
+  const record = hub.home.panels.find(({ id }) => id === 'terrace-panel')!
+  for (const noRoom of [null, '', undefined]) {
+    record.roomId = 'terrace'
+    await panel.pairWithPin(freePin())
+    expect(stored.get('touch_panel_room_id')).toBe('terrace')
+    record.roomId = noRoom
+    await panel.pairWithPin(freePin())
+    expect(panel.roomId).toBeNull()
+    expect(stored.has('touch_panel_room_id')).toBe(false)
+  }
+
+  // The room can also be removed while the panel is switched off.
+  record.roomId = 'terrace'
+  await panel.pairWithPin(freePin())
+  record.roomId = null
+  useThisPanelStore()
+  await vi.waitFor(() => expect(panel.roomId).toBeNull())
+})
+
 test('leaving the panel’s pages doesn’t sign in the user who paired the device', async () => {
   expect(await useAuthStore().login('anna@home.example', 'sunflower')).toBe(true)
   await panel.pairWithPin(freePin())

@@ -93,16 +93,15 @@ export const useTouchPanelStore = defineStore('touchPanel', () => {
     auth.logoutFromCloud()
     if (at && hub) switchHub(at)
     deviceToken.value = pairing.deviceToken
-    panelId.value = pairing.panelId
     initialized.value = true
     isPairingDoubtful.value = isPairingEnded.value = false
     await Promise.all([
       savePanelPreference('touch_device_token', pairing.deviceToken),
       savePanelPreference('touch_device_hub', chosenHub()),
-      savePanelPreference('touch_panel_id', pairing.panelId),
+      saveIdentity({ id: pairing.panelId, roomId: pairing.panel?.roomId ?? null }),
       setDeviceMode(mode),
     ])
-    await enablePanelMode({ roomId: pairing.panel?.roomId ?? undefined })
+    await enablePanelMode()
   }
 
   async function requestPairing(proof: object, hub: string | undefined) {

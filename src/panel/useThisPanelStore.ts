@@ -112,7 +112,11 @@ export const useThisPanelStore = defineStore('thisPanel', () => {
     voiceEnabled.value = panel.voiceEnabled ?? false
     mediaPlayerEnabled.value = panel.mediaPlayerEnabled ?? false
     setVolume(preferLocal('volume', panel.volume ?? DEFAULT_VOLUME, volume.value))
-    void identity.saveIdentity({ id: panel.id, adminPin: panel.adminPin ?? null })
+    void identity.saveIdentity({
+      id: panel.id,
+      roomId: panel.roomId,
+      adminPin: panel.adminPin ?? null,
+    })
     if (panel.pages) pages.value = parsePages(panel.pages)
   })
 
