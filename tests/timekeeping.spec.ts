@@ -27,8 +27,13 @@ test('a timer is the same on two screens, and can be paused on either', async ({
   await expect(dialog).toBeHidden()
 
   await other.reload()
-  await card(other, 'Eggs').getByRole('button', { name: 'Play' }).click()
+  const play = card(other, 'Eggs').getByRole('button', { name: 'Play' })
+  const place = await play.boundingBox()
+  await play.click()
   await expect(card(page, 'Eggs')).toContainText('running')
+  // Another press in the same place pauses the timer.
+  const pause = card(other, 'Eggs').getByRole('button', { name: 'Pause' })
+  expect(await pause.boundingBox()).toEqual(place)
   await card(page, 'Eggs').getByRole('button', { name: 'Pause' }).click()
   await expect(card(other, 'Eggs')).toContainText('paused')
   await expect(card(page, 'Eggs')).toContainText('paused')
