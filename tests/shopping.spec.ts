@@ -224,6 +224,15 @@ test('a new list is filled from the retailer’s search, and its items go into t
   await breakfast.getByRole('checkbox').click()
   await expect(cart).toBeHidden()
 
+  await breakfast.getByPlaceholder('Add item...').fill('Quince')
+  await breakfast.getByRole('button', { name: 'Add', exact: true }).click()
+  await expect(breakfast).toContainText('2 items')
+  // "Quince" has pushed "Add" down, but a press in the old place still adds the next item.
+  await page.keyboard.type('Honey')
+  await page.mouse.down()
+  await page.mouse.up()
+  await expect(breakfast).toContainText('3 items')
+
   await breakfast.getByRole('button', { name: 'Delete list' }).click()
   await confirm(page, 'Delete')
   await expect(breakfast).toBeHidden()
