@@ -333,5 +333,13 @@ test.describe('on a touch screen', () => {
     await expect.poll(width).toBe(390)
     await slide([300], [100])
     await expect(viewer(page, 'IMG_2419.jpg')).toBeVisible()
+
+    // "Previous" beside a film doesn't cover the film's own "Play".
+    await press(page, 'Close')
+    await photo(page, 'Hedgehog').click()
+    const film = page.getByRole('dialog').locator('video')
+    const height = async () => (await film.boundingBox())!.height
+    await expect.poll(height).toBeGreaterThan(200)
+    await film.click({ trial: true, position: { x: 25, y: (await height()) - 45 } })
   })
 })
