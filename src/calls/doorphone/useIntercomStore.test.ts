@@ -323,6 +323,26 @@ test('if the home can’t be reached after a reload, the call continues later, u
   await vi.waitFor(async () => expect(await jonas('GET', '/calls/active')).toEqual([]))
 })
 
+test('if the home can’t be reached just after the user has answered one door and rejected another, both are still done', async () => {
+  hasSignedIn.value = false
+  const answered = await ringAt('front-door-camera')
+  const rejected = await ringAt('garage-camera')
+  const releases = [`${answered}/answer`, `${rejected}/reject`].map((path) =>
+    hub.faults.hold(`POST /intercom/calls/${path}`),
+  )
+  hub.faults.fail(`POST /intercom/calls/${rejected}/reject`, 503)
+  const requests = [intercom.answerCall(answered), intercom.rejectCall(rejected)]
+  const continueSession = useAuthStore().leaveHub(HUB_UNREACHABLE)
+  releases.forEach((release) => release())
+  await Promise.all(requests)
+  continueSession()
+  await intercom.initialize()
+  expect(intercom.calls.map(({ id }) => id)).toEqual([answered])
+  await vi.waitFor(async () =>
+    expect(await jonas('GET', '/calls/active')).toMatchObject([{ id: answered }]),
+  )
+})
+
 test('a user who signs in in another tab while the home can’t be reached isn’t heard at the door', async () => {
   stubLocalStorage()
   const page = new EventTarget()

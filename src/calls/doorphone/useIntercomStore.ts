@@ -202,6 +202,14 @@ export const useIntercomStore = defineStore('intercom', () => {
     }
   }
 
+  /**
+   * Called if the session has ended while "Answer" or "Call" was on its way. If the session was only
+   * interrupted, this tab joins the call when it continues.
+   */
+  function joinLater(callId: string, tappedAt: number) {
+    if (isInterrupted()) expectCall(tappedAt, ({ id }) => id === callId)
+  }
+
   /** Throws if the call couldn't be answered. */
   async function answerCall(callId: string) {
     const isSame = sameSession()
@@ -212,7 +220,7 @@ export const useIntercomStore = defineStore('intercom', () => {
     try {
       const path = apiPath`/intercom/calls/${callId}/answer`
       const answer = await apiSend<{ streamEndpoint?: StreamSource } | null>('POST', path)
-      if (!isSame()) return
+      if (!isSame()) return joinLater(callId, tappedAt)
       answeringCallId.value = null
       // The call may have ended while the response was on its way.
       const call = findCall(callId)
@@ -247,8 +255,8 @@ export const useIntercomStore = defineStore('intercom', () => {
     } catch (reason) {
       if (!isSame()) {
         // If the session was only interrupted, end the call when it continues.
-        if (isOwnCall(callId)) {
-          setOwnCall(null)
+        if (isInterrupted()) {
+          if (isOwnCall(callId)) setOwnCall(null)
           endedHere.set(callId, action)
         }
         return true
@@ -315,7 +323,10 @@ export const useIntercomStore = defineStore('intercom', () => {
         'POST',
         apiPath`/intercom/cameras/${cameraId}/call`,
       )
-      if (!isSame()) return null
+      if (!isSame()) {
+        joinLater(answer.callId, tappedAt)
+        return null
+      }
       const device = doorphones.sipDevices.value.find(({ id }) => id === cameraId)
       const call: IntercomCall = {
         id: answer.callId,
