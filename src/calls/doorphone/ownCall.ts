@@ -1,6 +1,8 @@
 import { shallowRef, watch } from 'vue'
 import type { StreamSource } from '@/cameras/whep'
 import { hasSlept } from '@/core/async'
+import type { TokenKey } from '@/core/cloudAccount'
+import { isCloudMode } from '@/core/runtimeConfig'
 import { HUB_UNREACHABLE, signOutReason } from '@/core/session'
 import { hasSignedIn } from '@/core/signInAttempt'
 import { readStored, tabStorage, writeStored } from '@/core/storage'
@@ -73,10 +75,8 @@ export function trackOwnCall() {
     flush: 'sync',
   })
   // While the home can't be reached, only the stored tokens show that another user has signed in in
-  // another tab. If there is a refresh token, ignore the access token, because it is also renewed.
-  globalThis.addEventListener?.('storage', ({ key }) =>
-    muteForNewUser(key === (readStored('refreshToken') ? 'refreshToken' : 'accessToken')),
-  )
+  // another tab.
+  globalThis.addEventListener?.('storage', ({ key }) => muteForNewUser(key === signInKey()))
 
   /**
    * Call this if the user has answered or placed a call and the response was lost. If the request
@@ -114,6 +114,13 @@ export function trackOwnCall() {
     findExpectedCall,
     stopExpecting: () => (expectedCall = null),
   }
+}
+
+/** Returns the storage key of the token that changes only when a user signs in or out. */
+function signInKey(): TokenKey {
+  if (isCloudMode()) return 'cloudAccessToken'
+  // If there is a refresh token, the access token is also renewed.
+  return readStored('refreshToken') ? 'refreshToken' : 'accessToken'
 }
 
 /**

@@ -2,6 +2,7 @@
 import { createPinia, getActivePinia, setActivePinia } from 'pinia'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { onHubEvent } from '@/core/hubEvents'
+import { enterCloudMode } from '@/core/runtimeConfig'
 import { HUB_UNREACHABLE } from '@/core/session'
 import { hasSignedIn } from '@/core/signInAttempt'
 import { useAuthStore } from '@/core/useAuthStore'
@@ -343,29 +344,37 @@ test('if the home can’t be reached just after the user has answered one door a
   )
 })
 
-test('a user who signs in in another tab while the home can’t be reached isn’t heard at the door', async () => {
-  stubLocalStorage()
-  const page = new EventTarget()
-  vi.stubGlobal('addEventListener', page.addEventListener.bind(page))
-  setActivePinia(createPinia())
-  intercom = useIntercomStore()
-  await signIn()
-  await intercom.initialize()
-  const call = await ringAt('front-door-camera')
-  await intercom.answerCall(call)
-  hasSignedIn.value = false
-  useAuthStore().leaveHub(HUB_UNREACHABLE)
-  const changeToken = (key: string, value: string) => {
-    localStorage.setItem(key, value)
-    page.dispatchEvent(Object.assign(new Event('storage'), { key }))
-  }
-  changeToken('accessToken', 'renewed')
-  expect(intercom.mayOpenMicrophone(call)).toBe(true)
-  changeToken('refreshToken', 'of another user')
-  expect(intercom.mayOpenMicrophone(call)).toBe(false)
-  vi.stubGlobal('addEventListener', undefined)
-  vi.stubGlobal('localStorage', undefined)
-})
+test.each([
+  ['at home', 'refreshToken'],
+  ['in cloud mode', 'cloudAccessToken'],
+])(
+  '%s, a user who signs in in another tab while the home can’t be reached isn’t heard at the door',
+  async (place, token) => {
+    stubLocalStorage()
+    const page = new EventTarget()
+    vi.stubGlobal('addEventListener', page.addEventListener.bind(page))
+    setActivePinia(createPinia())
+    intercom = useIntercomStore()
+    await signIn()
+    await intercom.initialize()
+    const call = await ringAt('front-door-camera')
+    await intercom.answerCall(call)
+    hasSignedIn.value = false
+    useAuthStore().leaveHub(HUB_UNREACHABLE)
+    const leaveCloudMode = place === 'in cloud mode' ? enterCloudMode() : () => {}
+    const changeToken = (key: string, value: string) => {
+      localStorage.setItem(key, value)
+      page.dispatchEvent(Object.assign(new Event('storage'), { key }))
+    }
+    changeToken('accessToken', 'renewed')
+    expect(intercom.mayOpenMicrophone(call)).toBe(true)
+    changeToken(token, 'of another user')
+    expect(intercom.mayOpenMicrophone(call)).toBe(false)
+    leaveCloudMode()
+    vi.stubGlobal('addEventListener', undefined)
+    vi.stubGlobal('localStorage', undefined)
+  },
+)
 
 test('if two doors ring, the later one is shown first, and then the other one', async () => {
   const first = await ringAt('front-door-camera')
