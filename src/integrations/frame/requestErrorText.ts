@@ -6,11 +6,12 @@ import { ApiError } from '@/core/transport'
  * there was no response, the error's message is returned.
  */
 export function requestErrorText(error: unknown, fallback: string): string {
-  // For status 413, the message says that the file is too large.
-  const isRefusal = error instanceof ApiError && error.status >= 400 && error.status !== 413
-  if (!isRefusal) return (error as Error).message || fallback
-  const { data } = error
-  if (isRecord(data)) return String(data.message || data.error || fallback)
+  if (!(error instanceof ApiError) || error.status < 400)
+    return (error as Error).message || fallback
+  const { status, data, message } = error
+  const reason = isRecord(data) ? data.message || data.error : data
   // The response may be the error page of a proxy in front of the hub. Don't show its markup.
-  return typeof data === 'string' && !/^\s*(<|$)/.test(data) ? data : fallback
+  if (reason && !/^\s*(<|$)/.test(String(reason))) return String(reason)
+  // For status 413, the message says that the file is too large.
+  return status === 413 ? message : fallback
 }

@@ -54,6 +54,10 @@ test("a refused ETS project shows the hub's reason, and file sizes are readable"
   expect(refusal({ error: 'Failure' })).toBe('Failure')
   expect(refusal('The project has a password')).toBe('The project has a password')
   for (const data of [{}, null, '<h1>502 Bad Gateway</h1>']) expect(refusal(data)).toBe('Failed')
+  const tooLarge = (data: unknown) =>
+    requestErrorText(new ApiError('The file is too large', 413, data), 'Failed')
+  expect(tooLarge({ message: 'At most 50 MB' })).toBe('At most 50 MB')
+  expect(tooLarge(null)).toBe('The file is too large')
   expect([0, 1536, 1_048_576, 5e9].map(fileSize)).toEqual([
     '0 Bytes',
     '1.5 KB',
