@@ -127,12 +127,12 @@ test('dimming is always stopped, even if the start fails or the dialog closes', 
 test('dimming stops when the mouse leaves the button', async () => {
   await mountWidget('light', { on_off: true, brightness: 10, dim_step: null }, 'control')
   const dim = button('Dim Down (hold to dim)')
-  await dim.trigger('pointerdown', { pointerType: 'mouse', pointerId: 1 })
-  await dim.trigger('pointerleave', { pointerId: 2 })
+  dim.element.getBoundingClientRect = () => ({ left: 0, right: 56, top: 0, bottom: 56 }) as DOMRect
+  await dim.trigger('pointerdown', { pointerType: 'mouse' })
+  await dim.trigger('pointermove', { pointerType: 'mouse', clientX: 40, clientY: 40 })
   await flushPromises()
   expect(sentCommands()).toHaveLength(1)
-  // Safari can send this event only after the mouse was released, when `buttons` is 0.
-  await dim.trigger('pointerleave', { pointerId: 1, buttons: 0 })
+  await dim.trigger('pointermove', { pointerType: 'mouse', clientX: 80, clientY: 40 })
   await flushPromises()
   expect(sentCommands()).toEqual([
     ['dim_step', { decr_incr: 0, data: 1 }],
