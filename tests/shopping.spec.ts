@@ -232,6 +232,13 @@ test('a new list is filled from the retailer’s search, and its items go into t
   await page.mouse.down()
   await page.mouse.up()
   await expect(breakfast).toContainText('3 items')
+  // On an iPhone, typing can move the page up. The same coordinates are then on another button.
+  await page.keyboard.type('Jam')
+  await page.evaluate(() => Object.defineProperty(visualViewport, 'offsetTop', { value: 60 }))
+  await page.mouse.down()
+  await page.mouse.up()
+  await expect(breakfast.getByRole('listitem').filter({ hasText: 'Quince' })).toContainText('2')
+  await expect(breakfast.getByPlaceholder('Add item...')).toHaveValue('Jam')
 
   await breakfast.getByRole('button', { name: 'Delete list' }).click()
   await confirm(page, 'Delete')
