@@ -39,6 +39,14 @@ test('a timer is the same on two screens, and can be paused on either', async ({
   await expect(card(page, 'Eggs')).toContainText('paused')
   const left = await card(page, 'Eggs').locator('svg + span').textContent()
   await expect(card(other, 'Eggs').locator('svg + span')).toHaveText(left!)
+
+  // When the time is over, "Reset" doesn't move to the place of "Pause".
+  const reset = card(other, 'Eggs').getByRole('button', { name: 'Reset' })
+  const resetPlace = await reset.boundingBox()
+  const start = hub.journal.entries.find(({ path }) => path.endsWith('/start'))!
+  hub.hub.emit('timer:complete', { timerId: start.path.split('/').at(-2), sound: 'bell' })
+  await expect(card(other, 'Eggs')).toContainText('completed')
+  expect(await reset.boundingBox()).toEqual(resetPlace)
   await other.context().close()
 })
 
