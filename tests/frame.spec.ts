@@ -189,9 +189,16 @@ test('on an upright tablet the menu shrinks on the pages of rooms, and expands a
   const expectWidth = (width: number) =>
     expect.poll(async () => (await page.getByRole('main').boundingBox())!.width).toBe(width)
   await expectWidth(800 - 56)
-  await page.getByRole('button', { name: 'Toggle rooms menu' }).click()
+  const toggleRooms = page.getByRole('button', { name: 'Toggle rooms menu' })
+  await toggleRooms.click()
   await expect(rooms).toBeHidden()
   await expectWidth(800 - 56)
+  // If the user expands the menu now, it shrinks again when the list of rooms returns.
+  await page.getByRole('button', { name: 'Expand' }).click()
+  await expectWidth(800 - 256)
+  await toggleRooms.click()
+  await expectWidth(800 - 56)
+  await toggleRooms.click()
   await page.getByRole('link', { name: 'Devices', exact: true }).click()
   await expectWidth(800 - 256)
 })
