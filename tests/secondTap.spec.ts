@@ -57,8 +57,10 @@ test('a second tap neither uses nor closes the dialog that the first one opened'
 
   const onVeil = await middleOf(away)
   await away.click()
-  // Digits count as soon as the dialog has stopped moving.
-  await expect(page.locator('[data-dialog-guard]')).toHaveCSS('animation-delay', '0.2s')
+  // Digits count as soon as the dialog has stopped moving, taps beside the dialog only later.
+  const guards = page.locator('[data-dialog-guard]')
+  await expect(guards.first()).toHaveCSS('animation-delay', '0.4s')
+  await expect(guards.last()).toHaveCSS('animation-delay', '0.2s')
   const digit = dialog.getByRole('button', { name: '5', exact: true })
   await digit.click()
   await expect(progress).toHaveText('1 of 6 digits entered')
@@ -145,7 +147,7 @@ test('if the first tap closes a dialog or opens a page, the second one hits noth
   await page.mouse.dblclick(...(await middleOf(close)))
   await expect(dialog).toBeHidden()
   await away.click()
-  await close.click({ trial: true })
+  await waitForGuards(page)
   // Click beside the dialog, which closes as soon as the mouse button is down.
   const panel = (await dialog.boundingBox())!
   await page.mouse.dblclick(panel.x - 20, panel.y + 20)
