@@ -144,7 +144,7 @@ test('text typed into the camera settings stays when the switch beside it is use
   hub,
 }) => {
   await signIn(page, hub)
-  hub.faults.fail('GET /integrations/cameras/camera-settings', 500, { error: 'It is starting' })
+  hub.faults.fail('GET /integrations/cameras/camera-settings', 409, { error: 'It is starting' })
   await page.goto('/settings/cameras')
   await page.getByRole('tab', { name: 'Settings' }).click()
   const save = page.getByRole('button', { name: 'Save Camera Settings' })

@@ -1,7 +1,8 @@
 import { expect, signIn, test } from './hub'
 
 test('settings that failed to load can’t be saved', async ({ page, hub }) => {
-  hub.faults.fail('GET /system/monitor/thresholds', 500, { error: 'The disk is asleep' })
+  // After a status of 500, they would be loaded again when the socket connects.
+  hub.faults.fail('GET /system/monitor/thresholds', 409, { error: 'The disk is asleep' })
   await signIn(page, hub)
   await page.goto('/settings/system')
   const section = page.locator('form', { hasText: 'System Monitoring' })
