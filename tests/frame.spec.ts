@@ -93,7 +93,9 @@ test('the menu scrolls to the entry of the open page, and Tab to the next entry'
   await expect(link('Garden')).toBeInViewport({ ratio: 1 })
 
   await page.goto('/reminders')
-  await expect(link('Reminders')).toBeInViewport({ ratio: 1 })
+  // As soon as the reminders are loaded, the link's name begins with their number.
+  const reminders = page.getByRole('link', { name: /Reminders$/ })
+  await expect(reminders).toBeInViewport({ ratio: 1 })
 })
 
 test('a pinned drawer stands beside the page, and only one drawer is open at a time', async ({
