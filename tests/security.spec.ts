@@ -106,6 +106,29 @@ test('a wrong PIN is reported in the dialog, and each PIN is sent only once', as
   await disarm(page, PIN)
 })
 
+test('Enter or a press on the button after the PIN doesn’t reach the page behind the dialog', async ({
+  page,
+  hub,
+}) => {
+  await page.clock.install()
+  await signIn(page, hub)
+  await page.goto('/security')
+  await card(page).getByRole('button', { name: 'Away' }).click()
+  const dialog = page.getByRole('dialog')
+  await expect(dialog.getByRole('group', { name: 'PIN' })).toBeFocused()
+  await page.clock.pauseAt(await page.evaluate(() => Date.now() + 1000))
+  const armed = page.waitForResponse('**/security/zones/house/arm')
+  await page.keyboard.type(PIN)
+  await (await armed).finished()
+  await page.keyboard.press('Enter')
+  await dialog.getByRole('button', { name: 'Arm Away' }).click({ force: true })
+  await expect(dialog.getByRole('status')).toHaveText('6 of 6 digits entered')
+
+  await page.clock.runFor(1000)
+  await expect(dialog).toBeHidden()
+  expect(hub.journal.of('POST /security/zones/house/arm')).toHaveLength(1)
+})
+
 test('if a panic alarm fails, any open page says so and offers to send it again', async ({
   page,
   hub,

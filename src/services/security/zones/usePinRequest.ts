@@ -14,6 +14,13 @@ interface PinRequest {
 }
 
 /**
+ * The dialog stays open for at least this long after the last digit. The PIN is sent with that
+ * digit, but many users then also press Enter or the button below the keys. If the dialog had
+ * already closed, they would press something on the page behind it.
+ */
+const MIN_OPEN_MS = 1000
+
+/**
  * The state of the PIN dialog. Each request has its own state, so a late response can't change the
  * dialog of another zone.
  */
@@ -36,8 +43,10 @@ export function usePinRequest() {
     request.busy = true
     request.failure = ''
     const toasts = beginRequest()
+    const pause = new Promise((resolve) => setTimeout(resolve, MIN_OPEN_MS))
     try {
       await (armMode ? store.armZone(zoneId, armMode, pin) : store.disarmZone(zoneId, pin))
+      await pause
       if (pinRequest.value === request) pinRequest.value = null
     } catch (error) {
       request.failure = (error as Error).message
