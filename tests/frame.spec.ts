@@ -203,6 +203,14 @@ test('on an upright tablet the menu shrinks on the pages of rooms, and expands a
   await toggleRooms.click()
   await page.getByRole('link', { name: 'Devices', exact: true }).click()
   await expectWidth(800 - 256)
+
+  // The editor of a wall panel is not part of the settings, but has a list of widgets beside it.
+  await page.goto('/settings/touch')
+  await page.getByRole('link', { name: 'Edit' }).first().click()
+  await expect(page.getByRole('complementary', { name: 'Widgets' })).toBeVisible()
+  await expectWidth(800 - 56)
+  await page.reload()
+  await expectWidth(800 - 56)
 })
 
 test('while a dialog is open, a lost connection is shown above it, also on a wall panel', async ({
