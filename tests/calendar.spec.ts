@@ -232,6 +232,32 @@ test.describe('on a phone', () => {
     await expect(entry(page, 'Entry').nth(8)).toBeVisible()
     await ask(page, 'DELETE', `/calendars/${id}`)
   })
+
+  test('on a small screen the whole month is visible, with a link to the events that don’t fit', async ({
+    page,
+    hub,
+  }) => {
+    await page.setViewportSize({ width: 360, height: 640 })
+    await signIn(page, hub)
+    await page.goto('/calendar')
+    for (const day of [0, 1, 2, 3].map(saturday))
+      for (const hour of [10, 11, 12, 13])
+        await ask(page, 'POST', '/calendar', {
+          title: `Match at ${hour}`,
+          calendarId: 'family',
+          startAt: isoTime(day, `${hour}:00`),
+          endAt: isoTime(day, `${hour + 1}:00`),
+          allDay: false,
+        })
+    await openMonth(page, hub)
+    await expect(entry(page, 'Match at 10')).toHaveCount(4)
+    const days = page.locator('[data-date]')
+    await expect(days.first()).toBeInViewport({ ratio: 0.9 })
+    await expect(days.last()).toBeInViewport({ ratio: 0.9 })
+    await dayCell(page, saturday(0)).getByText(/^\+\d/).tap()
+    await expect(entry(page, 'Match at 13')).toBeVisible()
+  })
+
   test('a tap on a day or on the button opens the form for a new event', async ({ page, hub }) => {
     const dialog = page.getByRole('dialog', { name: 'New Event' })
     await openMonth(page, hub)
