@@ -129,7 +129,8 @@ test('dimming stops when the mouse leaves the button', async () => {
   const dim = button('Dim Down (hold to dim)')
   dim.element.getBoundingClientRect = () => ({ left: 0, right: 56, top: 0, bottom: 56 }) as DOMRect
   await dim.trigger('pointerdown', { pointerType: 'mouse' })
-  await dim.trigger('pointermove', { pointerType: 'mouse', clientX: 40, clientY: 40 })
+  // The pressed button is drawn smaller, so the mouse can be just beside it without having moved.
+  await dim.trigger('pointermove', { pointerType: 'mouse', clientX: 59, clientY: 40 })
   await flushPromises()
   expect(sentCommands()).toHaveLength(1)
   await dim.trigger('pointermove', { pointerType: 'mouse', clientX: 80, clientY: 40 })
