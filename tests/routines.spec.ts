@@ -150,6 +150,29 @@ test('a routine that is switched off while the list is loading stays off', async
   await expect(toggle).not.toBeChecked()
 })
 
+test('if the routines can’t be loaded, the message isn’t repeated at each reconnect', async ({
+  page,
+  hub,
+}) => {
+  hub.faults.fail('GET /routines', 500, { error: 'The disk is full' }, 99)
+  let failureCount = 0
+  page.on('console', (entry) => {
+    if (entry.text().startsWith('Failed to load routines:')) failureCount++
+  })
+  await signIn(page, hub)
+  await page.goto('/settings/routines')
+  const toast = page
+    .getByRole('alert')
+    .filter({ has: page.getByRole('button', { name: 'Close' }) })
+    .filter({ hasText: 'The disk is full' })
+  await expect(toast).toBeVisible()
+  await expect(toast).toBeHidden()
+  const countBefore = failureCount
+  hub.dropSockets()
+  await expect.poll(() => failureCount).toBeGreaterThan(countBefore)
+  expect(await toast.count()).toBe(0)
+})
+
 test('cancelling after a lost response shows what the hub has saved', async ({ page, hub }) => {
   await signIn(page, hub)
   await page.goto('/settings/routines')
