@@ -69,7 +69,8 @@ test('the doorbell rings for all users, and stops for the others when one answer
   const openings = hub.journal.entries.filter(({ path }) => path.endsWith('/door-open'))
   expect(openings).toHaveLength(1)
 
-  // The conversation continues after a reload, even if the home can't be reached for a moment.
+  // The conversation continues after a reload, even if the home can't be reached for a moment. The
+  // microphone is off then, because another user may be in front of the device.
   const release = hub.faults.hold('GET /users/me')
   hub.faults.fail('GET /users/me', 503)
   await anna.clock.install()
@@ -80,12 +81,42 @@ test('the doorbell rings for all users, and stops for the others when one answer
   await expect(notice).toBeVisible()
   await anna.clock.fastForward(10_000)
   await expect(talk(anna).getByText('LIVE')).toBeVisible()
+  await expect(talk(anna).getByText('MIC OFF')).toBeVisible()
   await expect(anna.getByRole('button', { name: 'Opened' })).toBeDisabled()
   await press(anna, 'End')
   await expect(talk(anna)).toBeHidden()
   expect(await countOpenMicrophones(anna)).toBe(0)
   expect(await countOpenConnections(anna)).toBe(0)
   for (const page of [anna, jonas, kitchen]) await page.context().close()
+})
+
+test('after a reload the microphone is on or off as before, but off if the hub was away for long', async ({
+  page,
+  hub,
+}) => {
+  await signIn(page, hub)
+  await page.goto('/timers')
+  await page.getByRole('main').waitFor()
+  hub.hub.internalEvents.emit('doorbell', 'front-door-camera')
+  await press(page, 'Answer')
+  const [mute, unmute] = ['Mute', 'Unmute'].map((name) =>
+    talk(page).getByRole('button', { name, exact: true }),
+  )
+  await expect(mute!).toBeVisible()
+  await page.reload()
+  await mute!.click()
+  // Another tab can overwrite what this device remembers.
+  await page.evaluate(() => localStorage.removeItem('yavo-door-call'))
+  await page.reload()
+  await unmute!.click()
+  await page.reload()
+  await expect(mute!).toBeVisible()
+
+  hub.faults.refuseSockets = true
+  // The page asks for the calls again after ten seconds.
+  hub.faults.fail('GET /intercom/calls/active', 503)
+  await page.reload()
+  await expect(unmute!).toBeVisible()
 })
 
 test('a call is on hold while the user talks at the door, and continues afterwards', async ({

@@ -1,8 +1,6 @@
 import { shallowRef, watch } from 'vue'
 import type { StreamSource } from '@/cameras/whep'
 import { hasSlept } from '@/core/async'
-import type { TokenKey } from '@/core/cloudAccount'
-import { isCloudMode } from '@/core/runtimeConfig'
 import { HUB_UNREACHABLE, signOutReason } from '@/core/session'
 import { hasSignedIn } from '@/core/signInAttempt'
 import { readStored, tabStorage, writeStored } from '@/core/storage'
@@ -10,18 +8,24 @@ import { askOtherTabs } from './askOtherTabs'
 import type { IntercomCall } from './types'
 
 const STORAGE_KEY = 'yavo-door-call'
+const MUTED_KEY = 'yavo-door-call-muted'
 /**
  * If the response to "Answer" or "Call" was lost, this device can still join the call for two
  * minutes. Its microphone is on only if it joins within this time after the tap. Later, another user
  * may have answered.
  */
 const MICROPHONE_WINDOW_MS = 3000
+/**
+ * After a reload, the microphone is on again only if the call is shown within this time. If the home
+ * can't be reached for longer, another user may be in front of this device by then.
+ */
+const RELOAD_WINDOW_MS = 10_000
 
 interface OwnCall {
   id: string
   /**
-   * True if the user has just answered or placed the call in this tab. Otherwise the microphone
-   * stays off until the user turns it on.
+   * False if the microphone has to stay off until the user turns it on, because they have turned it
+   * off or because another user may be in front of this device.
    */
   mayOpenMicrophone: boolean
   /** Where to get the call's picture and sound. If it is missing, the player requests it. */
@@ -46,37 +50,45 @@ const wasReloaded = () =>
 
 /**
  * Remembers which call this tab is in. The id is stored, so that the tab is still in the call after
- * a reload. This is a part of `useIntercomStore`.
+ * a reload. This is a part of `useIntercomStore`. `isShown` returns whether this tab shows
+ * the call with this id.
  */
-export function trackOwnCall() {
+export function trackOwnCall(isShown: (callId: string) => boolean) {
   const reloadedId = wasReloaded() ? readStored(STORAGE_KEY, tabStorage) : null
   const ownCall = shallowRef<OwnCall | null>(
-    reloadedId ? { id: reloadedId, mayOpenMicrophone: true } : null,
+    reloadedId ? { id: reloadedId, mayOpenMicrophone: !readStored(MUTED_KEY, tabStorage) } : null,
   )
   let expectedCall = reloadedId ? null : closedCall()
-  const isInOtherTab = askOtherTabs((callId) => callId === ownCall.value?.id)
+  const isInOtherTab = askOtherTabs((callId) => callId === ownCall.value?.id && isShown(callId))
 
   function setOwnCall(call: OwnCall | null) {
+    // If only the microphone has changed, this tab can still join the expected call.
+    if (call && call.id !== ownCall.value?.id) expectedCall = null
     ownCall.value = call
-    if (call) expectedCall = null
     // `tabStorage` is for a reload of this tab, the other entry for an app that was closed.
-    writeStored(STORAGE_KEY, call?.mayOpenMicrophone ? call.id : null, tabStorage)
+    writeStored(STORAGE_KEY, call?.id ?? null, tabStorage)
+    writeStored(MUTED_KEY, call && !call.mayOpenMicrophone ? 'true' : null, tabStorage)
     writeStored(STORAGE_KEY, call?.id ?? null)
   }
 
-  // If the sign-in has expired when the page is reloaded, another user may sign in, here or in another
-  // tab. They must not be heard at the door.
-  const isSignedOut = () => signOutReason.value !== null && signOutReason.value !== HUB_UNREACHABLE
-  function muteForNewUser(mayBeNewUser: boolean) {
-    if (mayBeNewUser && ownCall.value) setOwnCall({ ...ownCall.value, mayOpenMicrophone: false })
+  /** Sets whether the microphone is on when the call is shown again, for example after a reload. */
+  function allowMicrophone(isAllowed: boolean) {
+    if (ownCall.value) setOwnCall({ ...ownCall.value, mayOpenMicrophone: isAllowed })
   }
-  watch(() => hasSignedIn.value || isSignedOut(), muteForNewUser, {
-    immediate: true,
-    flush: 'sync',
-  })
-  // While the home can't be reached, only the stored tokens show that another user has signed in in
-  // another tab.
-  globalThis.addEventListener?.('storage', ({ key }) => muteForNewUser(key === signInKey()))
+  // After an interruption or a sign-in, another user may be in front of this device. They must not
+  // be heard at the door.
+  watch(
+    [signOutReason, hasSignedIn],
+    ([reason, isNewUser]) => {
+      if (reason || isNewUser) allowMicrophone(false)
+    },
+    { immediate: true, flush: 'sync' },
+  )
+  if (reloadedId) {
+    setTimeout(() => {
+      if (ownCall.value?.id === reloadedId && !isShown(reloadedId)) allowMicrophone(false)
+    }, RELOAD_WINDOW_MS)
+  }
 
   /**
    * Call this if the user has answered or placed a call and the response was lost. If the request
@@ -101,26 +113,19 @@ export function trackOwnCall() {
 
   /**
    * True if the session has ended only because the home can't be reached. When it continues, this
-   * tab has to be in its call again. After a sign-in on this page, `muteForNewUser` wouldn't notice
-   * the next user, so the call can't be kept.
+   * tab has to be in its call again.
    */
-  const isInterrupted = () => signOutReason.value === HUB_UNREACHABLE && !hasSignedIn.value
+  const isInterrupted = () => signOutReason.value === HUB_UNREACHABLE
 
   return {
     ownCall,
     isInterrupted,
     setOwnCall,
+    allowMicrophone,
     expectCall,
     findExpectedCall,
     stopExpecting: () => (expectedCall = null),
   }
-}
-
-/** Returns the storage key of the token that changes only when a user signs in or out. */
-function signInKey(): TokenKey {
-  if (isCloudMode()) return 'cloudAccessToken'
-  // If there is a refresh token, the access token is also renewed.
-  return readStored('refreshToken') ? 'refreshToken' : 'accessToken'
 }
 
 /**

@@ -2,9 +2,7 @@
 import { createPinia, getActivePinia, setActivePinia } from 'pinia'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { onHubEvent } from '@/core/hubEvents'
-import { enterCloudMode } from '@/core/runtimeConfig'
 import { HUB_UNREACHABLE } from '@/core/session'
-import { hasSignedIn } from '@/core/signInAttempt'
 import { useAuthStore } from '@/core/useAuthStore'
 import { useSocketStore } from '@/core/useSocketStore'
 import { hub, runHub, signIn } from '../../../tests/storeHub'
@@ -290,27 +288,28 @@ test('after the app was closed during a call, it joins again with its microphone
   expect(second.ongoingCall).toBeNull()
   second.$dispose()
 
+  // While the session of the first tab is interrupted, the user can go on in another one.
+  useAuthStore().leaveHub(HUB_UNREACHABLE)
+  const third = await openTab()
+  expect([third.ongoingCall?.id, third.mayOpenMicrophone(call)]).toEqual([call, false])
+  third.$dispose()
+
   intercom.$dispose()
   const reopened = await openTab()
-  expect(reopened.ongoingCall?.id).toBe(call)
-  expect([intercom.mayOpenMicrophone(call), reopened.mayOpenMicrophone(call)]).toEqual([
-    true,
-    false,
-  ])
+  expect([reopened.ongoingCall?.id, reopened.mayOpenMicrophone(call)]).toEqual([call, false])
   reopened.$dispose()
   setActivePinia(pinia)
   vi.stubGlobal('localStorage', undefined)
 })
 
-test('if the home can’t be reached after a reload, the call continues later, unless the user has ended it', async () => {
+test('after an interruption the call goes on with its microphone off, unless the user has ended it', async () => {
   const call = await ringAt('front-door-camera')
   await intercom.answerCall(call)
-  hasSignedIn.value = false
   const continueSession = useAuthStore().leaveHub(HUB_UNREACHABLE)
   expect(intercom.activeCall).toBeNull()
   continueSession()
   await intercom.initialize()
-  expect([intercom.ongoingCall?.id, intercom.mayOpenMicrophone(call)]).toEqual([call, true])
+  expect([intercom.ongoingCall?.id, intercom.mayOpenMicrophone(call)]).toEqual([call, false])
 
   const release = hub.faults.hold(`POST /intercom/calls/${call}/hangup`)
   hub.faults.fail(`POST /intercom/calls/${call}/hangup`, 503)
@@ -325,7 +324,6 @@ test('if the home can’t be reached after a reload, the call continues later, u
 })
 
 test('if the home can’t be reached just after the user has answered one door and rejected another, both are still done', async () => {
-  hasSignedIn.value = false
   const answered = await ringAt('front-door-camera')
   const rejected = await ringAt('garage-camera')
   const releases = [`${answered}/answer`, `${rejected}/reject`].map((path) =>
@@ -343,38 +341,6 @@ test('if the home can’t be reached just after the user has answered one door a
     expect(await jonas('GET', '/calls/active')).toMatchObject([{ id: answered }]),
   )
 })
-
-test.each([
-  ['at home', 'refreshToken'],
-  ['in cloud mode', 'cloudAccessToken'],
-])(
-  '%s, a user who signs in in another tab while the home can’t be reached isn’t heard at the door',
-  async (place, token) => {
-    stubLocalStorage()
-    const page = new EventTarget()
-    vi.stubGlobal('addEventListener', page.addEventListener.bind(page))
-    setActivePinia(createPinia())
-    intercom = useIntercomStore()
-    await signIn()
-    await intercom.initialize()
-    const call = await ringAt('front-door-camera')
-    await intercom.answerCall(call)
-    hasSignedIn.value = false
-    useAuthStore().leaveHub(HUB_UNREACHABLE)
-    const leaveCloudMode = place === 'in cloud mode' ? enterCloudMode() : () => {}
-    const changeToken = (key: string, value: string) => {
-      localStorage.setItem(key, value)
-      page.dispatchEvent(Object.assign(new Event('storage'), { key }))
-    }
-    changeToken('accessToken', 'renewed')
-    expect(intercom.mayOpenMicrophone(call)).toBe(true)
-    changeToken(token, 'of another user')
-    expect(intercom.mayOpenMicrophone(call)).toBe(false)
-    leaveCloudMode()
-    vi.stubGlobal('addEventListener', undefined)
-    vi.stubGlobal('localStorage', undefined)
-  },
-)
 
 test('if two doors ring, the later one is shown first, and then the other one', async () => {
   const first = await ringAt('front-door-camera')

@@ -63,8 +63,15 @@ export const useIntercomStore = defineStore('intercom', () => {
   const error = ref<string | null>(null)
   const answeringCallId = ref<string | null>(null)
   const doorphones = doorphoneLists(error)
-  const { ownCall, isInterrupted, setOwnCall, expectCall, findExpectedCall, stopExpecting } =
-    trackOwnCall()
+  const {
+    ownCall,
+    isInterrupted,
+    setOwnCall,
+    allowMicrophone,
+    expectCall,
+    findExpectedCall,
+    stopExpecting,
+  } = trackOwnCall((callId) => findCall(callId) !== undefined)
 
   /** The call that needs the user's attention: a ringing one, or else the one that the tab is in. */
   const activeCall = computed(() => calls.value.find(isRingingCall) ?? calls.value[0] ?? null)
@@ -435,6 +442,9 @@ export const useIntercomStore = defineStore('intercom', () => {
     /** False if the microphone has to stay off until the user turns it on. */
     mayOpenMicrophone: (callId: string) =>
       isOwnCall(callId) && ownCall.value?.mayOpenMicrophone === true,
+    /** Remembers for the next reload whether the user has turned the microphone on or off. */
+    rememberMicrophone: (callId: string, isOn: boolean) =>
+      isOwnCall(callId) && allowMicrophone(isOn),
     initialize,
     loadActiveCalls,
     answerCall,
