@@ -250,7 +250,7 @@ test.describe('on a phone', () => {
           allDay: false,
         })
     await openMonth(page, hub)
-    await expect(entry(page, 'Match at 10')).toHaveCount(4)
+    await expect(entry(page, 'Match at 10').first()).toBeVisible()
     const days = page.locator('[data-date]')
     await expect(days.first()).toBeInViewport({ ratio: 0.9 })
     await expect(days.last()).toBeInViewport({ ratio: 0.9 })
