@@ -99,24 +99,23 @@ test('after a reload the microphone is on or off as before, but off if the hub w
   await page.getByRole('main').waitFor()
   hub.hub.internalEvents.emit('doorbell', 'front-door-camera')
   await press(page, 'Answer')
-  const [mute, unmute] = ['Mute', 'Unmute'].map((name) =>
-    talk(page).getByRole('button', { name, exact: true }),
-  )
-  await expect(mute!).toBeVisible()
+  const mute = talk(page).getByRole('button', { name: 'Mute', exact: true })
+  const unmute = talk(page).getByRole('button', { name: 'Unmute', exact: true })
+  await expect(mute).toBeVisible()
   await page.reload()
-  await mute!.click()
+  await mute.click()
   // Another tab can overwrite what this device remembers.
   await page.evaluate(() => localStorage.removeItem('yavo-door-call'))
   await page.reload()
-  await unmute!.click()
+  await unmute.click()
   await page.reload()
-  await expect(mute!).toBeVisible()
+  await expect(mute).toBeVisible()
 
   hub.faults.refuseSockets = true
   // The page asks for the calls again after ten seconds.
   hub.faults.fail('GET /intercom/calls/active', 503)
   await page.reload()
-  await expect(unmute!).toBeVisible()
+  await expect(unmute).toBeVisible()
 })
 
 test('a call is on hold while the user talks at the door, and continues afterwards', async ({

@@ -50,8 +50,8 @@ const wasReloaded = () =>
 
 /**
  * Remembers which call this tab is in. The id is stored, so that the tab is still in the call after
- * a reload. This is a part of `useIntercomStore`. `isShown` returns whether this tab shows
- * the call with this id.
+ * a reload. This is a part of `useIntercomStore`. `isShown` returns whether this tab shows the call
+ * with this id.
  */
 export function trackOwnCall(isShown: (callId: string) => boolean) {
   const reloadedId = wasReloaded() ? readStored(STORAGE_KEY, tabStorage) : null
